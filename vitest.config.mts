@@ -1,7 +1,7 @@
 import path from 'node:path';
 import { defineConfig } from 'vitest/config';
 import { detectDeadlocks } from './tests/helpers/detect-deadlocks.mts';
-import { PATIENCE_MS } from './tests/helpers/time-limit.mts';
+import { WAIT_TIMEOUT_MS } from './tests/helpers/time-limit.mts';
 
 export default defineConfig({
   plugins: [detectDeadlocks()],
@@ -20,7 +20,7 @@ export default defineConfig({
     // Generous, because a busy machine is not a bug.
     testTimeout: 120_000,
     hookTimeout: 120_000,
-    expect: { poll: { timeout: PATIENCE_MS } },
+    expect: { poll: { timeout: WAIT_TIMEOUT_MS } },
     globalSetup: ['tests/helpers/build-client.ts'],
     setupFiles: ['wait-timeout', 'isolated-channels', 'pending-key-generation'].map(
       (name) => `tests/helpers/${name}.ts`,

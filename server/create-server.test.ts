@@ -2,7 +2,7 @@ import { cpSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type ApiUser, ask, signIn } from '../tests/helpers/api-user';
+import { type ApiUser, callApi, signIn } from '../tests/helpers/api-user';
 import { startServer } from '../tests/helpers/server';
 
 let dataFolder: string;
@@ -21,16 +21,18 @@ test('only one server at a time can use a data folder', async () => {
 
 test('after a backup is restored, new data gets higher numbers than anything devices already have', async () => {
   const write = async (user: ApiUser) => {
-    const { conversation } = await ask(user, 'GET /conversations/saved');
-    const { message } = await ask(user, `POST /conversations/${conversation.id}/messages`, {
+    const { conversation } = await callApi(user, 'GET /conversations/saved');
+    const { message } = await callApi(user, `POST /conversations/${conversation.id}/messages`, {
       clientMessageId: crypto.randomUUID(),
       ciphertext: 'молоко',
       cryptoFormat: 'STUB_V1',
       senderDeviceId: user.deviceId,
     });
-    await ask(user, `PATCH /conversations/${conversation.id}/messages/${message.id}`, { ciphertext: 'хлеб' });
-    const inbox = await ask(user, 'GET /inbox/delta');
-    const changes = await ask(user, `GET /conversations/${conversation.id}/messages/changes`);
+    await callApi(user, `PATCH /conversations/${conversation.id}/messages/${message.id}`, {
+      ciphertext: 'хлеб',
+    });
+    const inbox = await callApi(user, 'GET /inbox/delta');
+    const changes = await callApi(user, `GET /conversations/${conversation.id}/messages/changes`);
     return [message.sequence, inbox.revision, changes.revision].map(Number);
   };
   const before = await startServer({ dataFolder: path.join(dataFolder, 'data') });

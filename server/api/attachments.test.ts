@@ -25,7 +25,7 @@ async function openChat(user: ApiUser, other: ApiUser): Promise<string> {
   const { body } = await user.call('POST', '/conversations/direct', { userId: other.id });
   return body.conversation.id;
 }
-async function ask(user: ApiUser, method: string, path: string, body?: object) {
+async function callAttachmentApi(user: ApiUser, method: string, path: string, body?: object) {
   const response = await user.call(method, `/attachments/${path}`, body);
   expect(response.status, `${method} ${path}: ${response.body?.message}`).toBeLessThan(300);
   return response.body;
@@ -40,13 +40,13 @@ const putRange = (url: string, from: number, to: number, total = CONTENT.length)
   put(url, CONTENT.subarray(from, to), { 'Content-Range': `bytes ${from}-${to - 1}/${total}` });
 async function uploadFile(content: Buffer<ArrayBuffer>): Promise<string> {
   const { attachmentId } = await openUpload(content.length);
-  const { url } = await ask(anna, 'GET', `${attachmentId}/stream-upload`);
+  const { url } = await callAttachmentApi(anna, 'GET', `${attachmentId}/stream-upload`);
   expect((await put(url, content)).status).toBe(204);
-  await ask(anna, 'POST', `${attachmentId}/complete`);
+  await callAttachmentApi(anna, 'POST', `${attachmentId}/complete`);
   return attachmentId;
 }
 async function download(user: ApiUser, id: string, range?: string) {
-  const { url } = await ask(user, 'GET', `${id}/download-url`);
+  const { url } = await callAttachmentApi(user, 'GET', `${id}/download-url`);
   const response = await fetch(url, { headers: range ? { Range: range } : {} });
   return { response, bytes: Buffer.from(await response.arrayBuffer()) };
 }
@@ -54,11 +54,11 @@ async function download(user: ApiUser, id: string, range?: string) {
 test('an upload resumes where the connection broke, in parts and as a stream', async () => {
   const { attachmentId: id, ...session } = await openUpload(CONTENT.length);
   expect(session).toEqual({ uploadKind: 'MULTIPART', partSize: PART_SIZE, partCount: 3 });
-  const { urls } = await ask(anna, 'GET', `${id}/part-urls?from=2&to=3`);
+  const { urls } = await callAttachmentApi(anna, 'GET', `${id}/part-urls?from=2&to=3`);
   expect((await put(urls[0].url, randomBytes(PART_SIZE))).status).toBe(204);
   expect((await put(urls[0].url, CONTENT.subarray(PART_SIZE, 2 * PART_SIZE))).status).toBe(204);
 
-  const { url, ...kind } = await ask(anna, 'GET', `${id}/stream-upload`);
+  const { url, ...kind } = await callAttachmentApi(anna, 'GET', `${id}/stream-upload`);
   expect(kind).toEqual({ uploadKind: 'MULTIPART', partSize: PART_SIZE });
   const offset = async () => Number((await fetch(url, { method: 'HEAD' })).headers.get('upload-offset'));
   expect(await offset()).toBe(0);
@@ -67,7 +67,7 @@ test('an upload resumes where the connection broke, in parts and as a stream', a
   sending.write(CONTENT.subarray(0, 5000));
   await expect.poll(offset).toBe(5000);
   sending.destroy();
-  expect(await ask(anna, 'GET', `${id}/status`)).toMatchObject({
+  expect(await callAttachmentApi(anna, 'GET', `${id}/status`)).toMatchObject({
     status: 'OPEN',
     uploadedParts: [{ partNumber: 2 }],
   });
@@ -77,7 +77,7 @@ test('an upload resumes where the connection broke, in parts and as a stream', a
   expect((await Promise.all(uploads)).map(({ status }) => status)).toEqual([204, 204]);
   expect(await offset()).toBe(CONTENT.length);
   expect(await getStatus(boris, 'GET', `${id}/download-url`)).toBe(404);
-  for (const _time of [1, 2]) await ask(anna, 'POST', `${id}/complete`);
+  for (const _time of [1, 2]) await callAttachmentApi(anna, 'POST', `${id}/complete`);
   expect((await download(boris, id)).bytes.equals(CONTENT)).toBe(true);
   expect((await putRange(url, 0, PART_SIZE)).status).toBe(409);
 });
@@ -101,8 +101,8 @@ test.each([
 
 test('bytes that do not belong to the file are rejected', async () => {
   const { attachmentId: id } = await openUpload(CONTENT.length);
-  const { urls } = await ask(anna, 'GET', `${id}/part-urls?from=1&to=3`);
-  const { url } = await ask(anna, 'GET', `${id}/stream-upload`);
+  const { urls } = await callAttachmentApi(anna, 'GET', `${id}/part-urls?from=1&to=3`);
+  const { url } = await callAttachmentApi(anna, 'GET', `${id}/stream-upload`);
   const responses = [
     await put(urls[0].url, CONTENT.subarray(0, PART_SIZE + 1)),
     await put(urls[1].url, CONTENT.subarray(0, PART_SIZE - 1)),
@@ -111,7 +111,7 @@ test('bytes that do not belong to the file are rejected', async () => {
     await put(url, CONTENT.subarray(0, 10), { 'Content-Range': 'bytes 249995-250004/250000' }),
   ];
   expect(responses.map(({ status }) => status)).toEqual([400, 400, 400, 400, 400]);
-  expect((await ask(anna, 'GET', `${id}/status`)).uploadedParts).toEqual([]);
+  expect((await callAttachmentApi(anna, 'GET', `${id}/status`)).uploadedParts).toEqual([]);
   expect((await anna.call('POST', `/conversations/${chatId}/attachments`, { size: 2 ** 33 })).status).toBe(
     413,
   );
@@ -119,7 +119,7 @@ test('bytes that do not belong to the file are rejected', async () => {
 
 test('an empty file needs no bytes, and a file larger than any request body can be uploaded in one piece', async () => {
   const { attachmentId, singleUploadUrl } = await openUpload(0);
-  await ask(anna, 'POST', `${attachmentId}/complete`);
+  await callAttachmentApi(anna, 'POST', `${attachmentId}/complete`);
   expect((await download(boris, attachmentId)).response.status).toBe(200);
   expect((await put(singleUploadUrl, '')).status).toBe(409);
   const large = Buffer.alloc(25 * 1024 * 1024, CONTENT);
@@ -137,7 +137,7 @@ test('strangers can access neither the file nor its upload, and a URL works only
   const path = `/conversations/${chatId}/attachments`;
   expect((await stranger.call('POST', path, { size: 1 })).status).toBe(404);
 
-  const { url } = await ask(boris, 'GET', `${id}/stream-download`);
+  const { url } = await callAttachmentApi(boris, 'GET', `${id}/stream-download`);
   const other = await uploadFile(randomBytes(10));
   const origin = { Origin: 'https://anywhere.example' };
   expect((await fetch(url, { headers: origin })).headers.get('access-control-allow-origin')).toBe('*');
@@ -153,46 +153,51 @@ test('strangers can access neither the file nor its upload, and a URL works only
 test('a copy for another chat outlives the original, and the bytes are deleted with the last copy', async () => {
   const id = await uploadFile(CONTENT);
   const targetConversationId = await openChat(boris, stranger);
-  const copy = await ask(boris, 'POST', `${id}/forward`, { targetConversationId });
+  const copy = await callAttachmentApi(boris, 'POST', `${id}/forward`, { targetConversationId });
   expect(copy).toEqual({ attachmentId: expect.not.stringMatching(id), size: CONTENT.length });
   expect(await getStatus(anna, 'POST', `${id}/forward`, { targetConversationId })).toBe(404);
-  await ask(anna, 'DELETE', id);
+  await callAttachmentApi(anna, 'DELETE', id);
   expect(await getStatus(boris, 'GET', `${id}/download-url`)).toBe(404);
 
   await server.control('POST', `/attachments/${copy.attachmentId}/damage`, { offset: 7 });
   const { bytes } = await download(stranger, copy.attachmentId);
   expect([...bytes.entries()].filter(([index, byte]) => byte !== CONTENT[index])).toHaveLength(1);
-  await ask(boris, 'DELETE', copy.attachmentId);
+  await callAttachmentApi(boris, 'DELETE', copy.attachmentId);
   await expect(server.core.files.open(id)).rejects.toThrow('ENOENT');
 });
 
 test('unfinished uploads are removed, complete files are kept', async () => {
   const [complete, { attachmentId: unfinished }] = [await uploadFile(CONTENT), await openUpload(5)];
   const { attachmentId: aborted } = await openUpload(5);
-  await ask(anna, 'POST', `${aborted}/abort`);
-  expect(await ask(anna, 'GET', `${aborted}/status`)).toMatchObject({ status: 'ABORTED' });
+  await callAttachmentApi(anna, 'POST', `${aborted}/abort`);
+  expect(await callAttachmentApi(anna, 'GET', `${aborted}/status`)).toMatchObject({ status: 'ABORTED' });
   expect(await getStatus(anna, 'POST', `${complete}/abort`)).toBe(409);
   await server.control('POST', '/clock', { advanceMs: 8 * 24 * 60 * 60_000 });
   await anna.refresh();
   for (const id of [unfinished, aborted]) expect(await getStatus(anna, 'GET', `${id}/status`)).toBe(404);
-  expect(await ask(anna, 'GET', `${complete}/status`)).toMatchObject({ status: 'COMPLETED' });
+  expect(await callAttachmentApi(anna, 'GET', `${complete}/status`)).toMatchObject({ status: 'COMPLETED' });
 });
 
 test('a transcript is encrypted with the key of its voice message, or reported as failed', async () => {
   const [id, key] = [await uploadFile(CONTENT), randomBytes(32)];
   const request = { keyB64: key.toString('base64') };
   const isDone = async (user: ApiUser) =>
-    (await ask(user, 'POST', 'transcriptions/status', { attachmentIds: [id, 'x'] })).done;
+    (await callAttachmentApi(user, 'POST', 'transcriptions/status', { attachmentIds: [id, 'x'] })).done;
   await boris.connect();
   await server.control('PATCH', '/switches', { transcription: 'failed' });
-  expect(await ask(boris, 'POST', `${id}/transcription`, request)).toMatchObject({ status: 'pending' });
-  expect(await boris.event('attachment.transcribed')).toEqual({ attachmentId: id });
-  expect(await ask(boris, 'GET', `${id}/transcription`)).toEqual({ attachmentId: id, status: 'failed' });
+  expect(await callAttachmentApi(boris, 'POST', `${id}/transcription`, request)).toMatchObject({
+    status: 'pending',
+  });
+  expect(await boris.nextEvent('attachment.transcribed')).toEqual({ attachmentId: id });
+  expect(await callAttachmentApi(boris, 'GET', `${id}/transcription`)).toEqual({
+    attachmentId: id,
+    status: 'failed',
+  });
 
   await server.control('PATCH', '/switches', { transcription: 'done' });
-  await ask(boris, 'POST', `${id}/transcription`, request);
-  await boris.event('attachment.transcribed');
-  const { status, textCiphertext } = await ask(anna, 'POST', `${id}/transcription`, request);
+  await callAttachmentApi(boris, 'POST', `${id}/transcription`, request);
+  await boris.nextEvent('attachment.transcribed');
+  const { status, textCiphertext } = await callAttachmentApi(anna, 'POST', `${id}/transcription`, request);
   const encrypted = Buffer.from(textCiphertext, 'base64');
   const text = xchacha20poly1305(key, encrypted.subarray(0, 24)).decrypt(encrypted.subarray(24));
   expect([status, Buffer.from(text).toString()]).toEqual(['done', expect.stringContaining('расшифровка')]);

@@ -291,7 +291,7 @@ test('a new sign-in is reported under the name shown in the device list', async 
   const browser = await signIn(server, anna, { device: false });
   const device = { ...newDeviceKeys(), name: 'Kestrup web', platform: 'web', model: 'Firefox' };
   await browser.call('POST', '/devices/register', device);
-  const { message } = await anna.event('message.new');
+  const { message } = await anna.nextEvent('message.new');
   expect(message.systemNoticePayload.message).toBe('Вход с нового устройства: Firefox');
 });
 

@@ -34,7 +34,7 @@ async function say(user: ApiUser, text: string, id = chatId, more: object = {}) 
 /** Waits for the next message written by someone else. */
 async function waitForReply(user: ApiUser) {
   for (;;) {
-    const { conversationId, message } = await user.event('message.new');
+    const { conversationId, message } = await user.nextEvent('message.new');
     const text = readMessageStub(conversationId, message.ciphertext);
     if (message.senderId !== user.id || message.viaBotUserId) return { ...message, text };
   }
@@ -44,7 +44,7 @@ const openMiniApp = (user: ApiUser, launch: object) =>
 
 test('a bot replies and reacts to its buttons, and a blocked bot stays silent', async () => {
   await say(anna, 'ау');
-  expect((await anna.event('message.ack')).userId).toBe(echoId);
+  expect((await anna.nextEvent('message.ack')).userId).toBe(echoId);
   const reply = await waitForReply(anna);
   const buttonKinds = readButtons(reply.text).inline.map((button) => Object.keys(button)[1]);
   expect(buttonKinds.join(' ')).toBe('d d w w c f u');
@@ -232,7 +232,7 @@ test('a bot that is not public can be used by members of its spaces, who are not
   await boris.connect();
   const spaceId = (await boris.call('POST', '/spaces', {})).body.id;
   await boris.call('POST', `/spaces/${spaceId}/members`, { userId: echoId });
-  expect((await boris.event('message.new')).message.systemNoticePayload).toMatchObject({
+  expect((await boris.nextEvent('message.new')).message.systemNoticePayload).toMatchObject({
     type: 'BOT_ACCESS_GRANTED',
     botUsername: 'echo_demo_bot',
   });

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Socket } from 'socket.io-client';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type ApiUser, ask, signIn } from '../../tests/helpers/api-user';
+import { type ApiUser, callApi, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
 let server: TestServer;
@@ -20,7 +20,7 @@ beforeEach(async () => {
 afterEach(() => server.close());
 
 const openChat = async (from: ApiUser, to: ApiUser): Promise<string> =>
-  (await ask(from, 'POST /conversations/direct', { userId: to.id })).conversation.id;
+  (await callApi(from, 'POST /conversations/direct', { userId: to.id })).conversation.id;
 
 async function invite(socket: Socket, chatId = conversationId, callId: string = randomUUID()) {
   const response = await socket.emitWithAck('call.invite', {
@@ -40,8 +40,10 @@ async function startCall() {
 
 /** Returns how the calls ended according to both logs and the chat. */
 async function loadOutcomes() {
-  const [annasLog, borissLog] = await Promise.all([anna, boris].map((person) => ask(person, 'GET /calls')));
-  const { messages } = await ask(anna, `GET /conversations/${conversationId}/messages?limit=20`);
+  const [annasLog, borissLog] = await Promise.all(
+    [anna, boris].map((person) => callApi(person, 'GET /calls')),
+  );
+  const { messages } = await callApi(anna, `GET /conversations/${conversationId}/messages?limit=20`);
   const notices = messages.map((message: { systemNoticePayload: { callOutcome: string } }) => {
     return message.systemNoticePayload.callOutcome;
   });
@@ -58,28 +60,28 @@ test('a call goes from the first ring to an entry in both logs and in the chat',
     ringTimeoutMs: 30_000,
     iceServers: { iceServers: [], iceTransportPolicy: 'all' },
   });
-  const incoming = await boris.event('call.incoming');
+  const incoming = await boris.nextEvent('call.incoming');
   expect(incoming).toMatchObject({ call: { id: callId, media: 'AUDIO' }, caller: { id: anna.id } });
   expect(Date.parse(incoming.expiresAt) - Date.parse(incoming.call.createdAt)).toBeCloseTo(30_000, -3);
-  await anna.event('call.ringing');
+  await anna.nextEvent('call.ringing');
 
   expect(await borisSocket.emitWithAck('call.accept', { callId })).toMatchObject({ ok: true });
-  await anna.event('call.accepted');
+  await anna.nextEvent('call.accepted');
   const offer = { callId, type: 'offer', sdp: 'v=0' };
   const candidate = { candidate: 'candidate:1', sdpMid: '0', sdpMLineIndex: 0 };
   annaSocket.emit('call.ice', { callId, candidate });
   expect(await annaSocket.emitWithAck('call.sdp', offer)).toEqual({ ok: true });
-  expect(await boris.event('call.sdp')).toEqual(offer);
-  expect(await boris.event('call.ice')).toEqual({ callId, candidate });
+  expect(await boris.nextEvent('call.sdp')).toEqual(offer);
+  expect(await boris.nextEvent('call.ice')).toEqual({ callId, candidate });
   for (const state of ['CONNECTED', 'RECONNECTING', 'CONNECTED']) {
     await borisSocket.emitWithAck('call.state', { callId, state });
     for (const person of [anna, boris]) {
-      expect(await person.event('call.status_changed')).toEqual({ callId, status: state });
+      expect(await person.nextEvent('call.status_changed')).toEqual({ callId, status: state });
     }
   }
   annaSocket.emit('call.hangup', { callId });
-  expect(await boris.event('call.ended')).toEqual({ callId, reason: 'HANGUP' });
-  const { message } = await boris.event('message.new');
+  expect(await boris.nextEvent('call.ended')).toEqual({ callId, reason: 'HANGUP' });
+  const { message } = await boris.nextEvent('message.new');
   expect(message.systemNoticePayload).toEqual({
     type: 'CALL',
     callId,
@@ -101,10 +103,10 @@ test('the response to an invite or accept precedes all other events of the call'
   );
   const call = { callId: randomUUID(), conversationId, media: 'VIDEO' };
   annaSocket.emit('call.invite', call, () => order.push('invited'));
-  await anna.event('call.ringing');
-  await boris.event('call.incoming');
+  await anna.nextEvent('call.ringing');
+  await boris.nextEvent('call.incoming');
   borisSocket.emit('call.accept', call, () => order.push('accepted'));
-  await boris.event('call.sdp');
+  await boris.nextEvent('call.sdp');
   expect(order.indexOf('invited')).toBeLessThan(order.indexOf('call.ringing'));
   expect(order.indexOf('accepted')).toBeLessThan(order.indexOf('call.sdp'));
 });
@@ -122,7 +124,7 @@ test.each([
     socket.on('call.ended', (ended) => endReasons.push(ended.reason));
   if (event) (who === 'anna' ? annaSocket : borisSocket).emit(event, { callId });
   await expect.poll(() => endReasons).toEqual(who === 'boris' ? [reason] : [reason, reason]);
-  if (who !== 'anna') await anna.event(reason === 'DECLINED' ? 'call.declined' : 'call.ended');
+  if (who !== 'anna') await anna.nextEvent(reason === 'DECLINED' ? 'call.declined' : 'call.ended');
   expect(await loadOutcomes()).toEqual({ caller: [reason], callee: [reason], notices: [reason] });
 });
 
@@ -147,18 +149,18 @@ test('a user in a call is busy and not disturbed by new calls, and two users who
     error: 'GLARE',
     existingCallId: callId,
   });
-  await boris.event('call.incoming');
+  await boris.nextEvent('call.incoming');
   expect((await invite(evaSocket, chatId)).response).toMatchObject({ ok: false, error: 'BUSY' });
   expect(boris.received.filter(({ event }) => event === 'call.incoming')).toEqual([]);
   // Reusing an id, even that of a past call, would mix up two calls.
   annaSocket.emit('call.cancel', { callId });
-  await boris.event('call.ended');
+  await boris.nextEvent('call.ended');
   expect((await invite(annaSocket, conversationId, callId)).response).toMatchObject({ ok: false });
 
   // A user who is being asked for the microphone does not see an incoming call.
   const second = await invite(evaSocket, chatId);
   expect((await invite(borisSocket)).response.ok).toBe(true);
-  expect(await eva.event('call.ended')).toEqual({ callId: second.callId, reason: 'BUSY' });
+  expect(await eva.nextEvent('call.ended')).toEqual({ callId: second.callId, reason: 'BUSY' });
 });
 
 test('only users who are allowed to call get through, and only devices of a call can control it', async () => {
@@ -176,14 +178,14 @@ test('only users who are allowed to call get through, and only devices of a call
     }
   }
   expect((await eva.call('GET', `/calls/${callId}`)).status).toBe(404);
-  expect((await ask(boris, `GET /calls/${callId}`)).call.status).toBe('CONNECTED');
+  expect((await callApi(boris, `GET /calls/${callId}`)).call.status).toBe('CONNECTED');
   await annaSocket.emitWithAck('call.hangup', { callId });
-  expect((await ask(boris, `GET /calls/${callId}`)).call.status).toBe('ENDED');
+  expect((await callApi(boris, `GET /calls/${callId}`)).call.status).toBe('ENDED');
 
-  await ask(boris, 'PATCH /users/me/privacy', { calls: 'NOBODY' });
+  await callApi(boris, 'PATCH /users/me/privacy', { calls: 'NOBODY' });
   expect((await invite(annaSocket)).response).toMatchObject({ error: 'UNREACHABLE' });
-  await ask(boris, 'PATCH /users/me/privacy', { calls: 'EVERYONE' });
-  await ask(boris, `POST /blocks/${anna.id}`);
+  await callApi(boris, 'PATCH /users/me/privacy', { calls: 'EVERYONE' });
+  await callApi(boris, `POST /blocks/${anna.id}`);
   expect((await invite(annaSocket)).response).toMatchObject({ error: 'UNREACHABLE' });
   expect(await loadOutcomes()).toEqual({
     caller: ['UNREACHABLE', 'UNREACHABLE', 'HANGUP'],
@@ -208,9 +210,9 @@ test('a device that reconnects misses nothing, and one that connects late still 
     await annaSocket.emitWithAck('call.sdp', { callId, type: 'offer', sdp });
   annaSocket.emit('call.hangup', { callId });
   borisSocket = await boris.connect();
-  expect((await boris.event('call.sdp')).sdp).toBe('first');
-  expect((await boris.event('call.sdp')).sdp).toBe('second');
-  expect(await boris.event('call.ended')).toEqual({ callId, reason: 'HANGUP' });
+  expect((await boris.nextEvent('call.sdp')).sdp).toBe('first');
+  expect((await boris.nextEvent('call.sdp')).sdp).toBe('second');
+  expect(await boris.nextEvent('call.ended')).toEqual({ callId, reason: 'HANGUP' });
 
   boris.disconnect();
   await expect.poll(() => server.core.events.connections.size).toBe(1);
@@ -220,7 +222,7 @@ test('a device that reconnects misses nothing, and one that connects late still 
   expect(getRingingEvents()).toEqual([]);
   for (const _tab of [1, 2]) {
     await boris.connect();
-    expect((await boris.event('call.incoming')).call.id).toBe(next);
+    expect((await boris.nextEvent('call.incoming')).call.id).toBe(next);
   }
   expect(getRingingEvents()).toHaveLength(1);
 });
@@ -228,8 +230,8 @@ test('a device that reconnects misses nothing, and one that connects late still 
 test('a call ends immediately when its device is signed out from another one', async () => {
   await startCall();
   const phone = await signIn(server, anna);
-  await ask(phone, `DELETE /devices/${anna.deviceId}`);
-  await boris.event('call.ended');
+  await callApi(phone, `DELETE /devices/${anna.deviceId}`);
+  await boris.nextEvent('call.ended');
 });
 
 test('a device that loses its connection while ringing is notified later that the call is over', async () => {
@@ -238,7 +240,7 @@ test('a device that loses its connection while ringing is notified later that th
   await expect.poll(() => server.core.events.connections.size).toBe(1);
   await annaSocket.emitWithAck('call.cancel', { callId });
   await boris.connect();
-  expect(await boris.event('call.ended')).toEqual({ callId, reason: 'CANCELLED' });
+  expect(await boris.nextEvent('call.ended')).toEqual({ callId, reason: 'CANCELLED' });
 });
 
 test("the call log is paginated, and deleting a call removes only the user's own entry", async () => {
@@ -250,28 +252,28 @@ test("the call log is paginated, and deleting a call removes only the user's own
     await server.control('POST', '/clock', { advanceMs: 1000 });
   }
   const getIds = (page: { calls: { call: { id: string } }[] }) => page.calls.map(({ call }) => call.id);
-  const first = await ask(anna, 'GET /calls?limit=2');
+  const first = await callApi(anna, 'GET /calls?limit=2');
   expect(first.calls[0].peer).toMatchObject({ id: boris.id, displayName: boris.displayName });
-  const rest = await ask(anna, `GET /calls?limit=2&before=${first.nextCursor}`);
+  const rest = await callApi(anna, `GET /calls?limit=2&before=${first.nextCursor}`);
   expect([getIds(first), getIds(rest), rest.nextCursor]).toEqual([
     callIds.slice(0, 2),
     callIds.slice(2),
     null,
   ]);
-  await ask(anna, `DELETE /calls/${callIds[1]}`);
-  expect(getIds(await ask(anna, 'GET /calls'))).toEqual([callIds[0], callIds[2]]);
-  await ask(anna, 'DELETE /calls');
-  expect(getIds(await ask(anna, 'GET /calls'))).toEqual([]);
-  expect(getIds(await ask(boris, 'GET /calls'))).toEqual(callIds);
+  await callApi(anna, `DELETE /calls/${callIds[1]}`);
+  expect(getIds(await callApi(anna, 'GET /calls'))).toEqual([callIds[0], callIds[2]]);
+  await callApi(anna, 'DELETE /calls');
+  expect(getIds(await callApi(anna, 'GET /calls'))).toEqual([]);
+  expect(getIds(await callApi(boris, 'GET /calls'))).toEqual(callIds);
 });
 
 test('a dialled number leads to the chat with its owner, or is busy', async () => {
   const lena = await signIn(server, await server.createAccount({ phone: '79121234567' }));
-  const dial = (phone: string) => ask(anna, 'POST /calls/dial-by-phone', { phone });
+  const dial = (phone: string) => callApi(anna, 'POST /calls/dial-by-phone', { phone });
   const found = await dial('+7 (912) 123-45-67');
   expect(found).toMatchObject({ ok: true, peer: { id: lena.id } });
   expect(await openChat(anna, lena)).toBe(found.conversationId);
   expect(await dial('+7 (912) 000-00-00')).toEqual({ ok: false, reason: 'BUSY' });
-  await ask(lena, 'PATCH /users/me/privacy', { foundByPhone: 'NOBODY' });
+  await callApi(lena, 'PATCH /users/me/privacy', { foundByPhone: 'NOBODY' });
   expect(await dial('+7 (912) 123-45-67')).toEqual({ ok: false, reason: 'BUSY' });
 });

@@ -4,7 +4,7 @@ import { sourceKindOf } from '@/model/feed';
 import { parseFeedPage, parseFeedPreferences, parseMutedSources } from '@/model/parsers/feed';
 import type { FeedPage } from '@/model/types/feed';
 import type { MessageEnvelope } from '@/model/types/messages';
-import { type ApiUser, ask, signIn } from '../../tests/helpers/api-user';
+import { type ApiUser, callApi, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 import { findAccount } from '../core/accounts.ts';
 import { messageStub } from '../demo/stub-text.ts';
@@ -31,26 +31,26 @@ const draft = (text: string, more: object = {}) => ({
 const signInAll = <Count extends 2 | 3 | 4>(count: Count) =>
   Promise.all(Array.from({ length: count }, () => signIn(server))) as Promise<People[Count]>;
 const say = async (user: ApiUser, chatId: string, text: string, more?: object) =>
-  (await ask(user, `POST /conversations/${chatId}/messages`, draft(text, more))).message;
+  (await callApi(user, `POST /conversations/${chatId}/messages`, draft(text, more))).message;
 const openFeed = async (user: ApiUser): Promise<string> =>
-  (await ask(user, 'POST /feed/my', {})).conversationId;
+  (await callApi(user, 'POST /feed/my', {})).conversationId;
 const post = async (user: ApiUser, text: string, more?: object) =>
   say(user, await openFeed(user), text, more);
 const loadTexts = async (user: ApiUser, query = '') =>
-  (await ask(user, `GET /feed${query}`)).messages
+  (await callApi(user, `GET /feed${query}`)).messages
     .filter(({ contentKind }: MessageEnvelope) => contentKind === 'STANDARD')
     .map(({ ciphertext }: MessageEnvelope) => ciphertext);
 async function openSpace(owner: ApiUser, members: ApiUser[]): Promise<string> {
-  const { id } = await ask(owner, 'POST /spaces', {});
-  const { token } = await ask(owner, `GET /spaces/${id}/invite-link`);
-  for (const member of members) await ask(member, `POST /space-invite-links/${token}/accept`);
+  const { id } = await callApi(owner, 'POST /spaces', {});
+  const { token } = await callApi(owner, `GET /spaces/${id}/invite-link`);
+  for (const member of members) await callApi(member, `POST /space-invite-links/${token}/accept`);
   return id;
 }
 
 test('a post reaches the author’s contacts and the spaces they chose, and no one else', async () => {
   const [anna, friend, colleague, stranger] = await signInAll(4);
-  await ask(anna, `POST /contacts/${friend.id}`);
-  await ask(stranger, `POST /contacts/${anna.id}`); // having the author as a contact is not enough
+  await callApi(anna, `POST /contacts/${friend.id}`);
+  await callApi(stranger, `POST /contacts/${anna.id}`); // having the author as a contact is not enough
   const spaceId = await openSpace(anna, [colleague]);
   const otherSpaceId = await openSpace(stranger, []);
   for (const user of [anna, friend, colleague, stranger]) await user.connect();
@@ -70,7 +70,7 @@ test('a post reaches the author’s contacts and the spaces they chose, and no o
   for (const [user, texts] of seen) {
     expect(await loadTexts(user)).toEqual(texts);
     for (const text of texts.toReversed()) {
-      const { message } = await user.event('message.new');
+      const { message } = await user.nextEvent('message.new');
       expect(message).toMatchObject({ ciphertext: text, prevSequence: null });
     }
     expect(user.received.filter(({ event }) => event === 'message.new')).toEqual([]);
@@ -79,9 +79,9 @@ test('a post reaches the author’s contacts and the spaces they chose, and no o
   expect(sent[1]).toMatchObject({ feedToContacts: false, feedSpaceIds: [spaceId] });
 
   const chat = `/conversations/${await openFeed(anna)}`;
-  await ask(anna, `DELETE ${chat}/messages/${sent[2].id}`);
+  await callApi(anna, `DELETE ${chat}/messages/${sent[2].id}`);
   for (const user of [anna, friend, colleague]) {
-    expect(await user.event('message.deleted')).toMatchObject({ messageId: sent[2].id });
+    expect(await user.nextEvent('message.deleted')).toMatchObject({ messageId: sent[2].id });
     expect(await loadTexts(user)).not.toContain('всем');
   }
   expect(stranger.received.filter(({ event }) => event.startsWith('message.'))).toEqual([]);
@@ -99,27 +99,27 @@ test('a post reaches the author’s contacts and the spaces they chose, and no o
 
 test('two users do not see each other’s posts if one has blocked the other', async () => {
   const [anna, boris] = await signInAll(2);
-  await ask(anna, `POST /contacts/${boris.id}`);
-  await ask(boris, `POST /contacts/${anna.id}`);
+  await callApi(anna, `POST /contacts/${boris.id}`);
+  await callApi(boris, `POST /contacts/${anna.id}`);
   await post(anna, 'от Анны');
   await post(boris, 'от Бориса');
   expect([await loadTexts(anna), await loadTexts(boris)]).toEqual([
     ['от Бориса', 'от Анны'],
     ['от Бориса', 'от Анны'],
   ]);
-  await ask(anna, `POST /blocks/${boris.id}`);
+  await callApi(anna, `POST /blocks/${boris.id}`);
   expect([await loadTexts(anna), await loadTexts(boris)]).toEqual([['от Анны'], ['от Бориса']]);
 });
 
 test('access to one post does not extend to anything else in that feed', async () => {
   const [anna, friend, colleague] = await signInAll(3);
-  await ask(anna, `POST /contacts/${friend.id}`);
+  await callApi(anna, `POST /contacts/${friend.id}`);
   const spaceId = await openSpace(anna, [colleague]);
   const feedId = await openFeed(anna);
   const chat = `/conversations/${feedId}`;
   const postFile = async (audience: object) => {
-    const { attachmentId } = await ask(anna, `POST ${chat}/attachments`, { size: 0 });
-    await ask(anna, `POST /attachments/${attachmentId}/complete`);
+    const { attachmentId } = await callApi(anna, `POST ${chat}/attachments`, { size: 0 });
+    await callApi(anna, `POST /attachments/${attachmentId}/complete`);
     const text = messageStub(feedId, ` ATT1 {"c":"","a":[{"attachmentId":"${attachmentId}"}]}`);
     return { ...(await post(anna, text, audience)), attachmentId };
   };
@@ -159,28 +159,34 @@ test('access to one post does not extend to anything else in that feed', async (
     ]),
   ).toEqual([404, 404, 403, 404, 404, 403, 403]);
 
-  const thread = (await ask(friend, `POST ${chat}/messages/${seen.id}/discussion`)).conversationId;
+  const thread = (await callApi(friend, `POST ${chat}/messages/${seen.id}/discussion`)).conversationId;
   await say(friend, thread, 'ответ');
-  await ask(anna, `PATCH ${chat}/messages/${seen.id}`, { ciphertext: 'y' });
+  await callApi(anna, `PATCH ${chat}/messages/${seen.id}`, { ciphertext: 'y' });
   const messageRef = { conversationId: feedId, messageId: seen.id };
   for (const user of [anna, friend]) {
-    expect(await user.event('message.reaction_changed')).toMatchObject({ ...messageRef, userId: friend.id });
-    await user.event('message.discussion_changed'); // the comments were opened
-    expect(await user.event('message.discussion_changed')).toMatchObject({ ...messageRef, commentCount: 1 });
-    expect(await user.event('message.edited')).toMatchObject({ ...messageRef, ciphertext: 'y' });
+    expect(await user.nextEvent('message.reaction_changed')).toMatchObject({
+      ...messageRef,
+      userId: friend.id,
+    });
+    await user.nextEvent('message.discussion_changed'); // the comments were opened
+    expect(await user.nextEvent('message.discussion_changed')).toMatchObject({
+      ...messageRef,
+      commentCount: 1,
+    });
+    expect(await user.nextEvent('message.edited')).toMatchObject({ ...messageRef, ciphertext: 'y' });
   }
   // The edited text no longer contains the file.
   expect(await getStatus(friend, [`GET /attachments/${seen.attachmentId}/download-url`])).toBe(404);
-  expect((await ask(friend, 'GET /feed')).messages).toMatchObject([
+  expect((await callApi(friend, 'GET /feed')).messages).toMatchObject([
     { id: seen.id, discussionCommentCount: 1, reactions: [{ emoji: '👍' }, { emoji: '✅' }] },
   ]);
 
   // No longer a contact: comments the friend took part in are inaccessible too.
-  await ask(anna, `DELETE /contacts/${friend.id}`);
+  await callApi(anna, `DELETE /contacts/${friend.id}`);
   friend.received.length = 0;
   await say(anna, thread, 'ещё');
-  await ask(anna, `DELETE ${chat}/messages/${seen.id}`);
-  await anna.event('message.deleted');
+  await callApi(anna, `DELETE ${chat}/messages/${seen.id}`);
+  await anna.nextEvent('message.deleted');
   expect(await getStatus(friend, [`GET /conversations/${thread}/messages`])).toBe(404);
   expect(await getStatuses(friend, requests(seen))).toEqual([404, 404, 404, 404, 404, 404]);
   expect(friend.received.map(({ event }) => event)).toEqual([]);
@@ -188,17 +194,21 @@ test('access to one post does not extend to anything else in that feed', async (
 
 test('the feed merges all sources page by page, without muted, blocked or hidden ones', async () => {
   const [anna, boris] = await signInAll(2);
-  await ask(boris, `POST /contacts/${anna.id}`);
+  await callApi(boris, `POST /contacts/${anna.id}`);
   const bot = await server.people.create({ username: 'feed_bot', bot: {} });
   const spaceId = await openSpace(boris, [anna]);
   const open = async (more: object): Promise<string> =>
-    (await ask(boris, 'POST /conversations/group', { memberIds: [anna.id], ...more })).conversation.id;
+    (await callApi(boris, 'POST /conversations/group', { memberIds: [anna.id], ...more })).conversation.id;
   const [channel, group] = [await open({ isChannel: true, spaceId }), await open({})];
   const posts = [await post(boris, 'пост'), await say(boris, channel, 'в канале')];
   await say(boris, group, 'не для ленты');
   posts.push(await say(boris, group, 'из группы', { toFeed: true }));
-  await ask(boris, `POST /spaces/${spaceId}/announce`, { text: 'объявление' });
-  await say(anna, (await ask(anna, 'POST /conversations/direct', { userId: boris.id })).conversation.id, 'x');
+  await callApi(boris, `POST /spaces/${spaceId}/announce`, { text: 'объявление' });
+  await say(
+    anna,
+    (await callApi(anna, 'POST /conversations/direct', { userId: boris.id })).conversation.id,
+    'x',
+  );
   const { message } = await server.control<{ message: { conversationId: string; id: string } }>(
     'POST',
     '/say',
@@ -212,7 +222,7 @@ test('the feed merges all sources page by page, without muted, blocked or hidden
 
   const pages = [];
   for (let cursor: string | null = ''; cursor !== null; cursor = pages.at(-1)!.nextCursor) {
-    const response = await ask(anna, `GET /feed?limit=2&beforeSequence=${cursor}`);
+    const response = await callApi(anna, `GET /feed?limit=2&beforeSequence=${cursor}`);
     const page = parseFeedPage(response)!;
     expect(page).toEqual(response);
     pages.push(page);
@@ -231,37 +241,37 @@ test('the feed merges all sources page by page, without muted, blocked or hidden
   expect(people).toEqual(expect.arrayContaining([bot.userId, boris.id]));
 
   const loadKinds = async () => {
-    const page: FeedPage = await ask(anna, 'GET /feed');
+    const page: FeedPage = await callApi(anna, 'GET /feed');
     return page.conversations.map(sourceKindOf);
   };
   const mutedConversationIds = [message.conversationId];
-  await ask(anna, 'PUT /feed/preferences', { mutedConversationIds });
-  await ask(anna, 'PUT /feed/preferences', { hiddenKinds: ['system'] });
-  expect(parseFeedPreferences(await ask(anna, 'GET /feed/preferences'))).toEqual({
+  await callApi(anna, 'PUT /feed/preferences', { mutedConversationIds });
+  await callApi(anna, 'PUT /feed/preferences', { hiddenKinds: ['system'] });
+  expect(parseFeedPreferences(await callApi(anna, 'GET /feed/preferences'))).toEqual({
     hiddenKinds: ['system'],
     mutedConversationIds,
   });
-  expect(parseMutedSources(await ask(anna, 'GET /feed/muted'))).toMatchObject({
+  expect(parseMutedSources(await callApi(anna, 'GET /feed/muted'))).toMatchObject({
     conversations: [{ id: message.conversationId, botUserId: bot.userId }],
     users: [{ id: bot.userId }],
   });
   expect(await loadKinds()).toEqual(['system', 'group', 'channel', 'contacts']);
 
   const hide = 'INSERT INTO hidden_spaces (deviceId, spaceId) VALUES (?, ?)';
-  await ask(anna, 'PUT /feed/preferences', { mutedConversationIds: [channel] });
+  await callApi(anna, 'PUT /feed/preferences', { mutedConversationIds: [channel] });
   server.core.db.run(hide, anna.deviceId, spaceId);
   expect(await loadKinds()).toEqual(['bot', 'group', 'contacts']);
   // The device does not know about the muted channel there, and leaves it muted.
-  expect((await ask(anna, 'GET /feed/preferences')).mutedConversationIds).toEqual([]);
-  await ask(anna, 'PUT /feed/preferences', { mutedConversationIds: [] });
+  expect((await callApi(anna, 'GET /feed/preferences')).mutedConversationIds).toEqual([]);
+  await callApi(anna, 'PUT /feed/preferences', { mutedConversationIds: [] });
   await anna.connect();
   await post(boris, 'в скрытое', { feedToContacts: false, feedSpaceIds: [spaceId] });
   const { id } = await post(boris, 'контактам', { feedSpaceIds: [spaceId] });
-  expect((await anna.event('message.new')).message.id).toBe(id);
+  expect((await anna.nextEvent('message.new')).message.id).toBe(id);
   server.core.db.run('DELETE FROM hidden_spaces');
-  expect((await ask(anna, 'GET /feed/preferences')).mutedConversationIds).toEqual([channel]);
+  expect((await callApi(anna, 'GET /feed/preferences')).mutedConversationIds).toEqual([channel]);
 
-  await ask(anna, `POST /blocks/${boris.id}`);
+  await callApi(anna, `POST /blocks/${boris.id}`);
   expect(await loadKinds()).toEqual(['bot', 'system']);
 });
 
@@ -274,7 +284,7 @@ test('a child exchanges posts only with people its guardians allow it to message
     [fan, child],
     [child, idol],
   ];
-  for (const [owner, { id }] of contacts) await ask(owner, `POST /contacts/${id}`);
+  for (const [owner, { id }] of contacts) await callApi(owner, `POST /contacts/${id}`);
   startParentalControl(
     server.core,
     findAccount(server.core, child.id)!,

@@ -104,7 +104,7 @@ test('members are not notified of changes to messages from before they joined', 
   expect((await loadChat(eva, chatId)).pinnedMessages).toMatchObject([{ messageId: recent.id }]);
   expect((await loadChat(boris, chatId)).pinnedMessages).toHaveLength(2);
   for (const { id } of [old, recent]) await anna.call('DELETE', `${path}/${id}`);
-  await eva.event('message.deleted');
+  await eva.nextEvent('message.deleted');
   const received = JSON.stringify(eva.received);
   expect(received).toContain(recent.id);
   expect(received).not.toContain(old.id);
@@ -167,9 +167,9 @@ test('in a channel one user posts, and the readers comment but do not see each o
   const opening = `/conversations/${chatId}/messages/${message.id}/discussion`;
   const threadId = (await boris.call('POST', opening)).body.conversationId;
   expect((await eva.call('POST', opening)).body.conversationId).toBe(threadId);
-  expect(await anna.event('message.discussion_changed')).toMatchObject({ commentCount: 0 });
+  expect(await anna.nextEvent('message.discussion_changed')).toMatchObject({ commentCount: 0 });
   expect((await post(eva, threadId, 'ура')).status).toBe(200);
-  expect(await anna.event('message.discussion_changed')).toEqual({
+  expect(await anna.nextEvent('message.discussion_changed')).toEqual({
     conversationId: chatId,
     messageId: message.id,
     discussionConversationId: threadId,
@@ -181,7 +181,7 @@ test('in a channel one user posts, and the readers comment but do not see each o
   expect(await loadMessage(eva)).toMatchObject({ discussionCommentCount: 1, discussionUnreadCount: 0 });
   await eva.connect();
   await boris.call('POST', `/conversations/${chatId}/read`, { messageId: message.id });
-  expect(await anna.event('message.ack')).toMatchObject({ userId: boris.id });
+  expect(await anna.nextEvent('message.ack')).toMatchObject({ userId: boris.id });
   expect(eva.received.map(({ event }) => event)).not.toContain('message.ack');
   expect(await loadMessage(anna)).toMatchObject({ viewCount: 1 });
 
@@ -192,7 +192,7 @@ test('in a channel one user posts, and the readers comment but do not see each o
   await boris.connect();
   await boris.call('DELETE', `/conversations/${chatId}/members/${boris.id}`);
   await post(eva, threadId, 'где все?');
-  await anna.event('message.discussion_changed');
+  await anna.nextEvent('message.discussion_changed');
   expect((await post(boris, threadId, 'и я')).status).toBe(404);
   expect(boris.received.map(({ event }) => event)).not.toContain('message.new');
 
@@ -231,7 +231,10 @@ test('an invite link lets users join or creates a join request, and a replaced l
   const accept = (value: string) => eva.call('POST', `/group-invite-links/${value}/accept`);
   expect((await accept(token)).body).toEqual({ status: 'pending' });
   expect((await accept(token)).body).toEqual({ status: 'pending' });
-  expect(await anna.event('conversation.join_request')).toEqual({ conversationId: chatId, pendingCount: 1 });
+  expect(await anna.nextEvent('conversation.join_request')).toEqual({
+    conversationId: chatId,
+    pendingCount: 1,
+  });
   expect((await loadChat(anna, chatId)).pendingJoinRequestCount).toBe(1);
   const requests = `/conversations/${chatId}/join-requests`;
   expect((await boris.call('POST', `${requests}/${eva.id}/approve`)).status).toBe(403);
@@ -271,7 +274,7 @@ test('a closed topic accepts messages only from its creator and administrators',
   await eva.connect();
   const topics = `/conversations/${chatId}/topics`;
   const { topic } = (await boris.call('POST', topics, { titleCiphertext: 't', iconEmoji: '🚲' })).body;
-  expect(await eva.event('conversation.topics_changed')).toEqual({ conversationId: chatId });
+  expect(await eva.nextEvent('conversation.topics_changed')).toEqual({ conversationId: chatId });
   expect((await eva.call('PATCH', `${topics}/${topic.id}`, { closed: true })).status).toBe(403);
   const closed = (await boris.call('PATCH', `${topics}/${topic.id}`, { closed: true, iconEmoji: null })).body;
   expect(closed.topic).toMatchObject({ titleCiphertext: 't', iconEmoji: null, closedAt: expect.any(String) });
@@ -315,11 +318,11 @@ test('the author or an administrator adds a message to the feed and removes it a
     ]),
   ).toEqual([204, 204]);
   const { feedAt } = (await eva.call('GET', path)).body.message;
-  expect(await eva.event('message.feed_changed')).toEqual({
+  expect(await eva.nextEvent('message.feed_changed')).toEqual({
     conversationId: chatId,
     messageId: message.id,
     feedAt,
   });
   expect(await getStatuses(anna, [['DELETE', `${path}/feed`]])).toEqual([204]);
-  expect((await eva.event('message.feed_changed')).feedAt).toBeNull();
+  expect((await eva.nextEvent('message.feed_changed')).feedAt).toBeNull();
 });

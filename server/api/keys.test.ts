@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { type ApiUser, ask, newDeviceKeys, signIn } from '../../tests/helpers/api-user';
+import { type ApiUser, callApi, newDeviceKeys, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
 let server: TestServer;
@@ -76,7 +76,7 @@ test('when two devices create a chat key at the same time, one wins and both end
   expect((await activate(boris, otherKeyId)).status).toBe(409);
   expect((await activate(anna, annasKeyId)).status).toBe(204);
 
-  expect(await boris.event('conversation.e2e_updated')).toEqual({ conversationId: chatId });
+  expect(await boris.nextEvent('conversation.e2e_updated')).toEqual({ conversationId: chatId });
   expect(await state()).toMatchObject({ keyVersion: 1, keyId: annasKeyId });
   const path = `/conversations/${chatId}/key-envelopes/mine?deviceId=${boris.deviceId}`;
   expect((await boris.call('GET', path)).body.envelopes).toMatchObject([
@@ -119,19 +119,19 @@ test('a member who leaves a group has no key for later messages', async () => {
 });
 
 test('a new member gets the keys that scheduled messages still need, but no older ones', async () => {
-  const { conversation } = await ask(anna, 'POST /conversations/group', { memberIds: [boris.id] });
+  const { conversation } = await callApi(anna, 'POST /conversations/group', { memberIds: [boris.id] });
   const chat = `/conversations/${conversation.id}`;
   for (const keyVersion of [1, 2, 3]) {
     const keyId = newKeyId();
-    await ask(anna, `POST ${chat}/key-envelopes`, createEnvelopes(keyVersion, keyId, anna, anna, boris));
-    await ask(anna, `POST ${chat}/e2e/activate`, { keyVersion, keyId });
+    await callApi(anna, `POST ${chat}/key-envelopes`, createEnvelopes(keyVersion, keyId, anna, anna, boris));
+    await callApi(anna, `POST ${chat}/e2e/activate`, { keyVersion, keyId });
     const message = { ...withKey(keyVersion, keyId), clientMessageId: newKeyId(), ciphertext: 'x' };
     const time = { trigger: 'AT_TIME', scheduledAt: server.core.clock.iso(3_600_000) };
-    if (keyVersion === 2) await ask(anna, `POST ${chat}/scheduled-messages`, { ...message, ...time });
+    if (keyVersion === 2) await callApi(anna, `POST ${chat}/scheduled-messages`, { ...message, ...time });
   }
   const vera = await signIn(server);
-  await ask(anna, `POST ${chat}/members`, { userId: vera.id });
-  const { devices } = await ask(anna, `GET ${chat}/e2e`);
+  await callApi(anna, `POST ${chat}/members`, { userId: vera.id });
+  const { devices } = await callApi(anna, `GET ${chat}/e2e`);
   expect(devices).toContainEqual(
     expect.objectContaining({ deviceId: vera.deviceId, missingVersions: [2, 3] }),
   );
@@ -142,7 +142,7 @@ test('a new device requests the keys it lacks and is notified when it has them',
   const keyId = await activateFirstKey(chatId);
   await anna.connect();
   const laptop = await signIn(server, boris);
-  expect(await anna.event('conversation.e2e_key_needed')).toEqual({ conversationId: chatId });
+  expect(await anna.nextEvent('conversation.e2e_key_needed')).toEqual({ conversationId: chatId });
   const { devices } = (await anna.call('GET', `/conversations/${chatId}/e2e`)).body;
   expect(devices).toContainEqual(
     expect.objectContaining({ deviceId: laptop.deviceId, missingVersions: [1] }),
@@ -150,7 +150,7 @@ test('a new device requests the keys it lacks and is notified when it has them',
   expect(devices).toContainEqual(expect.objectContaining({ deviceId: boris.deviceId, missingVersions: [] }));
   await laptop.connect();
   await anna.call('POST', `/conversations/${chatId}/key-envelopes`, createEnvelopes(1, keyId, anna, laptop));
-  expect(await laptop.event('conversation.e2e_updated')).toEqual({ conversationId: chatId });
+  expect(await laptop.nextEvent('conversation.e2e_updated')).toEqual({ conversationId: chatId });
 });
 
 test('while no device that received the key is connected, devices that may have it from a backup are asked', async () => {
@@ -159,7 +159,7 @@ test('while no device that received the key is connected, devices that may have 
   const laptop = await signIn(server, anna);
   await laptop.connect();
   await signIn(server, boris);
-  expect(await laptop.event('conversation.e2e_key_needed')).toEqual({ conversationId: chatId });
+  expect(await laptop.nextEvent('conversation.e2e_key_needed')).toEqual({ conversationId: chatId });
 });
 
 test('repeated key requests from one device are throttled', async () => {
@@ -169,7 +169,7 @@ test('repeated key requests from one device are throttled', async () => {
   const requestKey = () =>
     boris.call('POST', `/conversations/${chatId}/e2e/request-key`, { deviceId: boris.deviceId });
   for (let count = 0; count < 10; count += 1) await Promise.all(Array.from({ length: 10 }, requestKey));
-  await anna.event('conversation.e2e_key_needed');
+  await anna.nextEvent('conversation.e2e_key_needed');
   expect(anna.received.length).toBeLessThan(50);
 });
 
@@ -271,7 +271,7 @@ test('the number of new keys is limited', async () => {
 
 test('the key for titles is created by users who may change them', async () => {
   const createChat = async (isChannel: boolean) =>
-    (await ask(anna, 'POST /conversations/group', { memberIds: [boris.id], isChannel })).conversation.id;
+    (await callApi(anna, 'POST /conversations/group', { memberIds: [boris.id], isChannel })).conversation.id;
   const [chatId, channelId] = [await createChat(false), await createChat(true)];
   const createKey = async (creator: ApiUser, keyVersion: number, id = chatId) => {
     const keyId = newKeyId();
@@ -305,7 +305,7 @@ test('the first device to create a version of the account key wins, and the othe
   expect(await state()).toMatchObject({ keyVersion: 1, keyId: annasKeyId, envelope: null });
   await anna.connect();
   await laptop.call('POST', '/devices/account-key/request', { deviceId: laptop.deviceId });
-  await anna.event('account.key_needed');
+  await anna.nextEvent('account.key_needed');
   expect((await anna.call('POST', path, createEnvelopes(1, annasKeyId, anna, laptop))).status).toBe(204);
   expect(JSON.parse((await state()).envelope)).toEqual({ sd: anna.deviceId, c: annasKeyId });
 });

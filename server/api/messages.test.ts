@@ -45,9 +45,9 @@ test('a new chat reaches the other user with its first message, and every change
   await boris.connect();
 
   const first = await say(anna, 'привет');
-  expect((await boris.event('message.new')).message).toEqual(first);
-  expect(await boris.event('unread_count_changed')).toEqual({ conversationId: chatId, unreadCount: 1 });
-  await boris.event('inbox.changed');
+  expect((await boris.nextEvent('message.new')).message).toEqual(first);
+  expect(await boris.nextEvent('unread_count_changed')).toEqual({ conversationId: chatId, unreadCount: 1 });
+  await boris.nextEvent('inbox.changed');
   const second = await say(anna, 'ты тут?');
   expect(second.prevSequence).toBe(first.sequence);
 
@@ -87,8 +87,8 @@ test('a message posted again after a lost response is stored and sent once', asy
   const responses = await Promise.all([post(), post(), post()]);
   expect(new Set(responses.map(({ body }) => body.message.id)).size).toBe(1);
   await say(anna, 'второе');
-  await boris.event('message.new');
-  expect((await boris.event('message.new')).message.ciphertext).toBe('второе');
+  await boris.nextEvent('message.new');
+  expect((await boris.nextEvent('message.new')).message.ciphertext).toBe('второе');
   expect(await findEntry(boris, 0)).toMatchObject({ unreadCount: 2 });
 });
 
@@ -287,10 +287,10 @@ test('clearing a chat affects one user, deleting it affects both, and it returns
   const next = await say(anna, 'новое');
   expect(next.prevSequence).not.toBeNull();
   // For Boris it is the first message, so he must not look for a gap.
-  expect((await boris.event('message.new')).message.prevSequence).toBeNull();
+  expect((await boris.nextEvent('message.new')).message.prevSequence).toBeNull();
 
   await anna.call('POST', `/conversations/${chatId}/delete-for-all`);
-  expect(await boris.event('conversation.cleared')).toEqual({ conversationId: chatId });
+  expect(await boris.nextEvent('conversation.cleared')).toEqual({ conversationId: chatId });
   for (const user of [anna, boris]) {
     expect((await user.call('GET', '/conversations')).body.conversations).toEqual([]);
     expect(await findEntry(user, 0)).toMatchObject({ hidden: true, messages: [] });
@@ -311,7 +311,7 @@ test('messages expire, including old ones on request, and no longer count as unr
     applyToHistory: true,
   });
   expect(response.body.conversation.autoDeleteSeconds).toBe(30);
-  expect(await boris.event('message.deleted')).toMatchObject({ messageId: old.id });
+  expect(await boris.nextEvent('message.deleted')).toMatchObject({ messageId: old.id });
   expect(await findEntry(boris, 0)).toMatchObject({ unreadCount: 1, autoDeleteSeconds: 30 });
   server.core.clock.advance(31_000);
   const { messages, unreadCount } = await findEntry(boris, 0);

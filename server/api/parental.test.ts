@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
-import { type ApiUser, ask, request, signIn } from '../../tests/helpers/api-user';
+import { type ApiUser, callApi, request, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 import { isAllowed } from './people-summaries.ts';
 
@@ -28,13 +28,13 @@ async function tryRequest(user: ApiUser, line: string, body?: object) {
 }
 
 async function linkChild(guardian = mother) {
-  await ask(guardian, 'POST /parental/children/link/request-code', { email: child.email });
+  await callApi(guardian, 'POST /parental/children/link/request-code', { email: child.email });
   const code = await server.mailedCode(child.email);
-  return (await ask(guardian, 'POST /parental/children/link', { email: child.email, code })).child;
+  return (await callApi(guardian, 'POST /parental/children/link', { email: child.email, code })).child;
 }
-const setRules = (rules: object) => ask(mother, `PATCH /parental/children/${child.id}/settings`, rules);
+const setRules = (rules: object) => callApi(mother, `PATCH /parental/children/${child.id}/settings`, rules);
 const loadApprovals = async () =>
-  (await ask(mother, `GET /parental/children/${child.id}/approvals`)).approvals as {
+  (await callApi(mother, `GET /parental/children/${child.id}/approvals`)).approvals as {
     id: string;
     status: string;
     direction: string;
@@ -48,8 +48,8 @@ async function tryWriteTo(from: ApiUser, to: ApiUser, spaceId?: string) {
   return tryRequest(from, `POST /conversations/${opened.body.conversation.id}/messages`, draft());
 }
 async function becomeContacts(left: ApiUser, right: ApiUser) {
-  await ask(left, `POST /contacts/${right.id}`);
-  await ask(right, `POST /contacts/${left.id}`);
+  await callApi(left, `POST /contacts/${right.id}`);
+  await callApi(right, `POST /contacts/${left.id}`);
 }
 
 test('a child is registered with a code, a call and a mailed password, and is released at 18', async () => {
@@ -63,13 +63,13 @@ test('a child is registered with a code, a call and a mailed password, and is re
   const register = (changes = {}) =>
     tryRequest(mother, 'POST /parental/children/register', { ...person, ...changes });
   expect(await register()).toBe('phone_not_verified');
-  await ask(mother, 'POST /auth/phone/request-call', person);
+  await callApi(mother, 'POST /auth/phone/request-call', person);
   await server.control('POST', '/phone-calls', { phone: person.phone });
-  await ask(mother, 'POST /auth/phone/verify', person);
+  await callApi(mother, 'POST /auth/phone/verify', person);
   expect(await register()).toBe('email_not_verified');
-  await ask(mother, 'POST /auth/email/request-verification', person);
+  await callApi(mother, 'POST /auth/email/request-verification', person);
   const code = await server.mailedCode(person.email);
-  await ask(mother, 'POST /auth/email/verify', { ...person, code });
+  await callApi(mother, 'POST /auth/email/verify', { ...person, code });
   expect(await register({ birthday: '2012-03-10' })).toBe('child_too_old');
   expect(await register({ username: 'KATYA_V' })).toBe('nickname_taken');
   expect(await register()).toBe('done');
@@ -82,9 +82,9 @@ test('a child is registered with a code, a call and a mailed password, and is re
   await request(server, 'PATCH', '/users/me', { birthday: '1990-01-01' }, login.body.accessToken);
   await server.control('POST', '/clock', { advanceMs: 12 * HOUR_MS - 1 });
   await mother.refresh();
-  expect((await ask(mother, 'GET /parental/children')).children).toHaveLength(1);
+  expect((await callApi(mother, 'GET /parental/children')).children).toHaveLength(1);
   await server.control('POST', '/clock', { advanceMs: 1 });
-  expect((await ask(mother, 'GET /parental/children')).children).toEqual([]);
+  expect((await callApi(mother, 'GET /parental/children')).children).toEqual([]);
 });
 
 test('an account is linked with a code sent to its own e-mail address, and is then controlled by its guardians', async () => {
@@ -109,25 +109,25 @@ test('an account is linked with a code sent to its own e-mail address, and is th
   const path = `/parental/children/${child.id}`;
   expect(await tryRequest(friend, `GET ${path}`)).toBe('no such child');
   await friend.connect();
-  await ask(mother, `POST ${path}/guardians`, { userIds: [friend.id] });
-  const { message } = await friend.event('message.new');
+  await callApi(mother, `POST ${path}/guardians`, { userIds: [friend.id] });
+  const { message } = await friend.nextEvent('message.new');
   expect(message.systemNoticePayload.type).toBe('PARENTAL_GUARDIAN_ADDED');
-  expect((await ask(friend, `GET ${path}`)).child).toMatchObject({
+  expect((await callApi(friend, `GET ${path}`)).child).toMatchObject({
     myRole: 'CO_GUARDIAN',
     guardians: [{ id: mother.id }, { id: friend.id }],
   });
   expect(await tryRequest(friend, `DELETE ${path}`)).toBe('only for the owner');
   expect(await tryRequest(friend, `DELETE ${path}/guardians/${mother.id}`)).toBe('only for the owner');
   expect(await tryRequest(mother, `DELETE ${path}/guardians/${mother.id}`)).toBe('the owner stays');
-  await ask(friend, `DELETE ${path}/guardians/${friend.id}`);
+  await callApi(friend, `DELETE ${path}/guardians/${friend.id}`);
   expect(await tryRequest(friend, `GET ${path}`)).toBe('no such child');
 
-  await ask(mother, `POST ${path}/guardians`, { userIds: [friend.id] });
-  await ask(mother, 'POST /users/me/delete/request');
-  await ask(mother, 'POST /users/me/delete/confirm', { code: await server.mailedCode(mother.email) });
-  expect((await ask(friend, `GET ${path}`)).child).toMatchObject({ myRole: 'OWNER', guardians: [{}] });
-  await ask(friend, `DELETE ${path}`);
-  expect(await ask(child, 'GET /parental/me')).toEqual({ isChild: false, guardians: [] });
+  await callApi(mother, `POST ${path}/guardians`, { userIds: [friend.id] });
+  await callApi(mother, 'POST /users/me/delete/request');
+  await callApi(mother, 'POST /users/me/delete/confirm', { code: await server.mailedCode(mother.email) });
+  expect((await callApi(friend, `GET ${path}`)).child).toMatchObject({ myRole: 'OWNER', guardians: [{}] });
+  await callApi(friend, `DELETE ${path}`);
+  expect(await callApi(child, 'GET /parental/me')).toEqual({ isChild: false, guardians: [] });
   expect(await tryWriteTo(await signIn(server), child)).toBe('done');
 });
 
@@ -175,14 +175,14 @@ test.each([
 });
 
 test('guardians are asked once, on the first attempt, and their decision applies to all kinds of messages', async () => {
-  const chatId = (await ask(friend, 'POST /conversations/direct', { userId: child.id })).conversation.id;
+  const chatId = (await callApi(friend, 'POST /conversations/direct', { userId: child.id })).conversation.id;
   const chat = `/conversations/${chatId}`;
-  const old = (await ask(friend, `POST ${chat}/messages`, draft())).message;
+  const old = (await callApi(friend, `POST ${chat}/messages`, draft())).message;
   await linkChild();
   await mother.connect();
   const socket = await friend.connect();
   socket.emit('typing.start', { conversationId: chatId });
-  await ask(friend, `GET ${chat}/e2e`);
+  await callApi(friend, `GET ${chat}/e2e`);
   expect(await loadApprovals()).toEqual([]);
 
   const later = { trigger: 'AT_TIME', scheduledAt: server.core.clock.iso(HOUR_MS) };
@@ -198,7 +198,7 @@ test('guardians are asked once, on the first attempt, and their decision applies
     return new Set(await Promise.all(tries.map(([line, body]) => tryRequest(friend, line, body))));
   };
   expect(await tryAll()).toEqual(new Set(['PARENTAL_APPROVAL_PENDING']));
-  const notice = (await mother.event('message.new')).message.systemNoticePayload;
+  const notice = (await mother.nextEvent('message.new')).message.systemNoticePayload;
   expect(notice).toMatchObject({ type: 'PARENTAL_APPROVAL_REQUEST', actorUserId: friend.id });
   expect(await loadApprovals()).toMatchObject([{ id: notice.requestId, status: 'PENDING' }]);
 
@@ -210,11 +210,11 @@ test('guardians are asked once, on the first attempt, and their decision applies
   await decide(mother, 'approve');
   expect(await tryAll()).toEqual(new Set(['done']));
   expect(await tryWriteTo(child, friend)).toBe('done');
-  await ask(mother, `DELETE /parental/children/${child.id}/approvals/${friend.id}`);
+  await callApi(mother, `DELETE /parental/children/${child.id}/approvals/${friend.id}`);
   expect(await tryAll()).toEqual(new Set(['PARENTAL_APPROVAL_PENDING']));
   await server.control('POST', '/clock', { advanceMs: HOUR_MS });
   await friend.refresh();
-  const { scheduled } = await ask(friend, `GET ${chat}/scheduled-messages`);
+  const { scheduled } = await callApi(friend, `GET ${chat}/scheduled-messages`);
   expect(scheduled).toMatchObject([{ sentCount: 0, failureReason: 'PARENTAL_APPROVAL_PENDING' }]);
 });
 
@@ -222,27 +222,27 @@ test('a request that the guardians have declined is not reported to the child as
   await linkChild();
   expect(await tryWriteTo(child, friend)).toBe('PARENTAL_CONTROL_RESTRICTED');
   const [request] = await loadApprovals();
-  await ask(mother, `POST /parental/approvals/${request!.id}/decline`);
+  await callApi(mother, `POST /parental/approvals/${request!.id}/decline`);
   expect(await tryWriteTo(child, friend)).toBe('PARENTAL_SPACE_RESTRICTED');
 });
 
 test('a contact of a child waits for approval, whoever adds it, and is removed if the guardians change their minds', async () => {
   await linkChild();
   const pending = { pendingParentalApproval: true };
-  expect(await ask(child, `POST /contacts/${mother.id}`)).toEqual({});
-  expect(await ask(child, `POST /contacts/${friend.id}`)).toEqual(pending);
-  expect(await ask(friend, `POST /contacts/${child.id}`, { imported: true })).toEqual(pending);
+  expect(await callApi(child, `POST /contacts/${mother.id}`)).toEqual({});
+  expect(await callApi(child, `POST /contacts/${friend.id}`)).toEqual(pending);
+  expect(await callApi(friend, `POST /contacts/${child.id}`, { imported: true })).toEqual(pending);
   const [request, ...others] = await loadApprovals();
   expect([request!.direction, others]).toEqual(['CONTACT_ADD', []]);
   const countContacts = async () => [
-    (await ask(child, 'GET /contacts')).contacts.length,
-    (await ask(friend, 'GET /contacts')).contacts.length,
+    (await callApi(child, 'GET /contacts')).contacts.length,
+    (await callApi(friend, 'GET /contacts')).contacts.length,
   ];
   expect(await countContacts()).toEqual([1, 0]);
-  await ask(mother, `POST /parental/approvals/${request!.id}/approve`);
+  await callApi(mother, `POST /parental/approvals/${request!.id}/approve`);
   expect(await countContacts()).toEqual([2, 1]);
   expect(await tryWriteTo(friend, child)).toBe('done');
-  await ask(mother, `DELETE /parental/children/${child.id}/approvals/${friend.id}`);
+  await callApi(mother, `DELETE /parental/children/${child.id}/approvals/${friend.id}`);
   expect(await countContacts()).toEqual([1, 0]);
   expect(await tryWriteTo(friend, child)).toBe('PARENTAL_APPROVAL_PENDING');
 });
@@ -255,8 +255,8 @@ test("outside its guardians' space, a child can be invited only by them and is r
   ];
   const openGroup = async (user: ApiUser, spaceId?: string) => {
     const group = { memberIds: [child.id], spaceId };
-    const { conversation } = await ask(user, 'POST /conversations/group', group);
-    const { token } = await ask(user, `GET /conversations/${conversation.id}/invite-link`);
+    const { conversation } = await callApi(user, 'POST /conversations/group', group);
+    const { token } = await callApi(user, `GET /conversations/${conversation.id}/invite-link`);
     return { ...conversation, accept: `POST /group-invite-links/${token}/accept` };
   };
   const strangersGroup = await openGroup(stranger);
@@ -264,10 +264,10 @@ test("outside its guardians' space, a child can be invited only by them and is r
   const add = `POST /conversations/${strangersGroup.id}/members`;
   expect(await tryRequest(stranger, add, { userId: child.id })).toBe('PRIVACY_GROUP_INVITES_RESTRICTED');
   expect(await tryRequest(child, strangersGroup.accept)).toBe('PARENTAL_SPACE_RESTRICTED');
-  await ask(stranger, `PATCH /conversations/${strangersGroup.id}/metadata`, { isOpen: true });
+  await callApi(stranger, `PATCH /conversations/${strangersGroup.id}/metadata`, { isOpen: true });
   const countSuggestions = async (user: ApiUser) => [
-    (await ask(user, 'GET /conversations/open-groups')).conversations.length,
-    (await ask(user, 'GET /users/suggested-bots')).users.length,
+    (await callApi(user, 'GET /conversations/open-groups')).conversations.length,
+    (await callApi(user, 'GET /users/suggested-bots')).users.length,
   ];
   expect(await countSuggestions(friend)).toEqual([1, 1]);
   expect(await countSuggestions(child)).toEqual([0, 0]);
@@ -277,10 +277,10 @@ test("outside its guardians' space, a child can be invited only by them and is r
   const openApp = () =>
     tryRequest(child, 'POST /bot-platform/web-app/open', { botUserId: bot.userId, source: 'main' });
   expect(await openApp()).toBe('PARENTAL_SPACE_RESTRICTED');
-  const spaceId = (await ask(mother, 'POST /spaces', {})).id;
-  const { token } = await ask(mother, `GET /spaces/${spaceId}/invite-link`);
-  for (const user of [stranger, child]) await ask(user, `POST /space-invite-links/${token}/accept`);
-  await ask(mother, `POST /spaces/${spaceId}/members`, { userId: bot.userId });
+  const spaceId = (await callApi(mother, 'POST /spaces', {})).id;
+  const { token } = await callApi(mother, `GET /spaces/${spaceId}/invite-link`);
+  for (const user of [stranger, child]) await callApi(user, `POST /space-invite-links/${token}/accept`);
+  await callApi(mother, `POST /spaces/${spaceId}/members`, { userId: bot.userId });
   expect(await tryWriteTo(stranger, child, spaceId)).toBe('done');
   expect(await tryWriteTo(child, stranger, spaceId)).toBe('done');
   expect((await openGroup(stranger, spaceId)).memberCount).toBe(2);
@@ -301,18 +301,18 @@ test("outside its guardians' space, a child can be invited only by them and is r
 });
 
 test('six privacy settings of a child are locked until parental control ends, which restores its own values', async () => {
-  await ask(child, 'PATCH /users/me/privacy', { messages: 'NOBODY', phone: 'EVERYONE' });
+  await callApi(child, 'PATCH /users/me/privacy', { messages: 'NOBODY', phone: 'EVERYONE' });
   await linkChild();
   const locked = { phone: 'CONTACTS', messages: 'CONTACTS', groupInvites: 'NOBODY' };
-  expect((await ask(child, 'GET /users/me/privacy')).privacy).toMatchObject(locked);
-  expect((await ask(friend, `GET /users/${child.id}/public-profile`)).user.phone).toBeNull();
+  expect((await callApi(child, 'GET /users/me/privacy')).privacy).toMatchObject(locked);
+  expect((await callApi(friend, `GET /users/${child.id}/public-profile`)).user.phone).toBeNull();
   const tryChange = (field: string) => tryRequest(child, 'PATCH /users/me/privacy', { [field]: 'EVERYONE' });
   for (const field of ['phone', 'birthday', 'messages', 'calls', 'groupInvites', 'spaceInvites']) {
     expect([field, await tryChange(field)]).toEqual([field, 'PARENTAL_CONTROL_RESTRICTED']);
   }
   expect(await tryChange('lastSeen')).toBe('done');
   expect(await tryWriteTo(mother, child)).toBe('done');
-  await ask(mother, `DELETE /parental/children/${child.id}`);
-  const { privacy } = await ask(child, 'GET /users/me/privacy');
+  await callApi(mother, `DELETE /parental/children/${child.id}`);
+  const { privacy } = await callApi(child, 'GET /users/me/privacy');
   expect(privacy).toMatchObject({ messages: 'NOBODY', phone: 'EVERYONE', groupInvites: 'EVERYONE' });
 });

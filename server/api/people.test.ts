@@ -168,13 +168,13 @@ test('a deleted account goes offline, hands over its groups and remains in direc
   await boris.call('POST', `/contacts/${anna.id}`);
   await boris.connect();
   await anna.connect();
-  await boris.event('presence.online');
+  await boris.nextEvent('presence.online');
   await anna.call('PATCH', '/users/me', { bio: 'Люблю горы' });
   await anna.call('POST', '/users/me/delete/request');
   const code = await server.mailedCode(anna.email);
   expect((await anna.call('POST', '/users/me/delete/confirm', { code })).status).toBe(204);
-  expect(await boris.event('presence.offline')).toMatchObject({ lastSeenApprox: 'long_ago' });
-  await boris.event('contacts.changed');
+  expect(await boris.nextEvent('presence.offline')).toMatchObject({ lastSeenApprox: 'long_ago' });
+  await boris.nextEvent('contacts.changed');
   expect((await eva.call('GET', `/conversations/${groupId}`)).body.conversation).toMatchObject({
     myRole: 'OWNER',
   });

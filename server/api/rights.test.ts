@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type ApiUser, ask, signIn } from '../../tests/helpers/api-user';
+import { type ApiUser, callApi, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
 let server: TestServer;
@@ -19,11 +19,11 @@ const createScheduledDraft = () => ({
   scheduledAt: server.core.clock.iso(3_600_000),
 });
 const say = async (user: ApiUser, chatId: string) =>
-  (await ask(user, `POST /conversations/${chatId}/messages`, draft())).message;
+  (await callApi(user, `POST /conversations/${chatId}/messages`, draft())).message;
 const openDirect = async (user: ApiUser, other: ApiUser): Promise<string> =>
-  (await ask(user, 'POST /conversations/direct', { userId: other.id })).conversation.id;
+  (await callApi(user, 'POST /conversations/direct', { userId: other.id })).conversation.id;
 const openGroup = async (members: ApiUser[], more: object = {}): Promise<string> =>
-  (await ask(anna, 'POST /conversations/group', { memberIds: members.map(({ id }) => id), ...more }))
+  (await callApi(anna, 'POST /conversations/group', { memberIds: members.map(({ id }) => id), ...more }))
     .conversation.id;
 
 type Row = [line: string, body?: object];
@@ -43,8 +43,8 @@ test('if one of two users has blocked the other, nothing can be written, changed
   const chat = `/conversations/${await openDirect(anna, boris)}`;
   const chatId = chat.split('/')[2]!;
   const [ownMessage, otherMessage] = [await say(boris, chatId), await say(anna, chatId)];
-  const { attachmentId } = await ask(boris, `POST ${chat}/attachments`, { size: 0 });
-  await ask(boris, `POST /attachments/${attachmentId}/complete`);
+  const { attachmentId } = await callApi(boris, `POST ${chat}/attachments`, { size: 0 });
+  await callApi(boris, `POST /attachments/${attachmentId}/complete`);
   const rows: Row[] = [
     [`POST ${chat}/messages`, draft()],
     [`POST ${chat}/scheduled-messages`, createScheduledDraft()],
@@ -58,24 +58,24 @@ test('if one of two users has blocked the other, nothing can be written, changed
     [`PATCH ${chat}/auto-delete`, { seconds: 60, applyToHistory: true }],
     [`POST ${chat}/delete-for-all`],
   ];
-  await ask(anna, `POST /blocks/${boris.id}`);
+  await callApi(anna, `POST /blocks/${boris.id}`);
   expect(await tryAll(boris, rows)).toEqual(repeatResult(rows, '403 PRIVACY_MESSAGES_RESTRICTED'));
-  await ask(anna, `DELETE /blocks/${boris.id}`);
-  await ask(boris, `POST /blocks/${anna.id}`);
+  await callApi(anna, `DELETE /blocks/${boris.id}`);
+  await callApi(boris, `POST /blocks/${anna.id}`);
   expect(await tryAll(boris, rows)).toEqual(repeatResult(rows, '403 YOU_BLOCKED_USER'));
-  await ask(boris, `DELETE /blocks/${anna.id}`);
+  await callApi(boris, `DELETE /blocks/${anna.id}`);
   expect(await tryAll(boris, rows)).toEqual(repeatResult(rows, 'done'));
 });
 
 test('a user banned in a group can still read there but not write, whatever their role', async () => {
   const chatId = await openGroup([boris]);
   const chat = `/conversations/${chatId}`;
-  await ask(anna, `PATCH ${chat}/members/${boris.id}/role`, { role: 'ADMIN' });
-  await ask(anna, `PATCH ${chat}/metadata`, { discussionsEnabled: true, topicsEnabled: true });
+  await callApi(anna, `PATCH ${chat}/members/${boris.id}/role`, { role: 'ADMIN' });
+  await callApi(anna, `PATCH ${chat}/metadata`, { discussionsEnabled: true, topicsEnabled: true });
   const [ownMessage, otherMessage] = [await say(boris, chatId), await say(anna, chatId)];
-  const thread = (await ask(anna, `POST ${chat}/messages/${otherMessage.id}/discussion`)).conversationId;
+  const thread = (await callApi(anna, `POST ${chat}/messages/${otherMessage.id}/discussion`)).conversationId;
   const comment = await say(boris, thread);
-  const { topic } = await ask(boris, `POST ${chat}/topics`, { titleCiphertext: 'x' });
+  const { topic } = await callApi(boris, `POST ${chat}/topics`, { titleCiphertext: 'x' });
   const rows: Row[] = [
     [`POST ${chat}/messages`, draft()],
     [`POST ${chat}/scheduled-messages`, createScheduledDraft()],
@@ -98,7 +98,7 @@ test('a user banned in a group can still read there but not write, whatever thei
     server.core.db.run('UPDATE conversation_members SET isBanned = ? WHERE userId = ?', isBanned, boris.id);
   setBanned(1);
   expect(await tryAll(boris, rows)).toEqual(repeatResult(rows, '403 CONVERSATION_BANNED'));
-  await ask(boris, `GET ${chat}/messages`);
+  await callApi(boris, `GET ${chat}/messages`);
   setBanned(0);
   expect(await tryAll(boris, rows)).toEqual(repeatResult(rows, 'done'));
 });
@@ -107,13 +107,13 @@ test.each(['/conversations', '/spaces'])(
   'in %s an administrator cannot act against the owner',
   async (kind) => {
     const isSpace = kind === '/spaces';
-    const id = isSpace ? (await ask(anna, 'POST /spaces', {})).id : await openGroup([boris]);
+    const id = isSpace ? (await callApi(anna, 'POST /spaces', {})).id : await openGroup([boris]);
     if (isSpace) {
-      const { token } = await ask(anna, `GET /spaces/${id}/invite-link`);
-      await ask(boris, `POST /space-invite-links/${token}/accept`);
+      const { token } = await callApi(anna, `GET /spaces/${id}/invite-link`);
+      await callApi(boris, `POST /space-invite-links/${token}/accept`);
     }
     const path = `${kind}/${id}`;
-    await ask(anna, `PATCH ${path}/members/${boris.id}/role`, { role: 'ADMIN' });
+    await callApi(anna, `PATCH ${path}/members/${boris.id}/role`, { role: 'ADMIN' });
     const listActionsAgainst = (user: ApiUser): Row[] => [
       [`PATCH ${path}/members/${user.id}/role`, { role: 'MEMBER' }],
       [`PATCH ${path}/members/${user.id}/role`, { role: 'ADMIN' }],
@@ -137,24 +137,24 @@ test('a new member can read the first message after joining, but not the one bef
   const eva = await signIn(server);
   const chatId = await openGroup([boris]);
   const chat = `/conversations/${chatId}`;
-  await ask(anna, `PATCH ${chat}/metadata`, { discussionsEnabled: true });
+  await callApi(anna, `PATCH ${chat}/metadata`, { discussionsEnabled: true });
   const last = await say(anna, chatId);
   const openDiscussion = async (messageId: string) =>
-    (await ask(anna, `POST ${chat}/messages/${messageId}/discussion`)).conversationId;
+    (await callApi(anna, `POST ${chat}/messages/${messageId}/discussion`)).conversationId;
   const lastThread = await openDiscussion(last.id);
   // A channel posts no notice when she joins, so both neighbouring messages are regular ones.
   server.core.db.run("UPDATE conversations SET kind = 'channel' WHERE id = ?", chatId);
-  await ask(anna, `PATCH ${chat}/metadata`, { historyVisibleToNewMembers: false });
-  await ask(anna, `POST ${chat}/members`, { userId: eva.id });
-  await ask(anna, `PATCH ${chat}/members/${eva.id}/role`, { role: 'ADMIN' });
-  const { revision } = await ask(eva, `GET ${chat}/messages/changes`);
+  await callApi(anna, `PATCH ${chat}/metadata`, { historyVisibleToNewMembers: false });
+  await callApi(anna, `POST ${chat}/members`, { userId: eva.id });
+  await callApi(anna, `PATCH ${chat}/members/${eva.id}/role`, { role: 'ADMIN' });
+  const { revision } = await callApi(eva, `GET ${chat}/messages/changes`);
   await eva.connect();
   const first = await say(anna, chatId);
   const firstThread = await openDiscussion(first.id);
   for (const { id } of [last, first]) {
-    await ask(anna, `POST ${chat}/pin`, { messageId: id });
-    await ask(anna, `PATCH ${chat}/messages/${id}`, { ciphertext: 'y' });
-    await ask(boris, `PUT ${chat}/messages/${id}/reactions`, { emoji: '👍' });
+    await callApi(anna, `POST ${chat}/pin`, { messageId: id });
+    await callApi(anna, `PATCH ${chat}/messages/${id}`, { ciphertext: 'y' });
+    await callApi(boris, `PUT ${chat}/messages/${id}/reactions`, { emoji: '👍' });
   }
 
   const listRequestsFor = (id: string, thread: string): Row[] => [
@@ -178,16 +178,16 @@ test('a new member can read the first message after joining, but not the one bef
   const getIds = (messages: { id?: string; messageId?: string }[]) =>
     messages.map(({ id, messageId }) => id ?? messageId);
   const lists = [
-    (await ask(eva, `GET ${chat}/messages`)).messages,
-    (await ask(eva, `GET ${chat}/messages?beforeSequence=${Number(first.sequence) + 1}`)).messages,
-    (await ask(eva, `GET ${chat}/messages?aroundMessageId=${first.id}`)).messages,
-    (await ask(eva, `GET ${chat}/messages/changes?since=${revision}`)).messages,
-    (await ask(eva, `GET ${chat}`)).conversation.pinnedMessages,
-    (await ask(eva, 'GET /inbox/delta?since=0&include=last')).conversations[0].messages,
+    (await callApi(eva, `GET ${chat}/messages`)).messages,
+    (await callApi(eva, `GET ${chat}/messages?beforeSequence=${Number(first.sequence) + 1}`)).messages,
+    (await callApi(eva, `GET ${chat}/messages?aroundMessageId=${first.id}`)).messages,
+    (await callApi(eva, `GET ${chat}/messages/changes?since=${revision}`)).messages,
+    (await callApi(eva, `GET ${chat}`)).conversation.pinnedMessages,
+    (await callApi(eva, 'GET /inbox/delta?since=0&include=last')).conversations[0].messages,
   ];
   expect(lists.map(getIds)).toEqual(lists.map(() => [first.id]));
   expect(lists[0][0].prevSequence).toBeNull();
-  await eva.event('message.reaction_changed');
+  await eva.nextEvent('message.reaction_changed');
   expect(JSON.stringify(eva.received)).not.toContain(last.id);
   expect(await tryAll(eva, listRequestsFor(first.id, firstThread))).toEqual(
     repeatResult(listRequestsFor(first.id, firstThread), 'done'),

@@ -66,7 +66,7 @@ test('a message is posted once at its time, and a daily one again the next day',
   expect(await loadMessages()).toMatchObject([
     { clientMessageId: once.clientMessageId, ciphertext: 'позже' },
   ]);
-  await anna.event('scheduled_message.sent');
+  await anna.nextEvent('scheduled_message.sent');
   expect((await anna.call('POST', path, once)).body.scheduled.sentCount).toBe(1);
 
   anna.received.length = 0;
@@ -109,7 +109,7 @@ test('a message waiting for the other user is posted when they come online, or a
   const waiting = await schedule({ trigger: 'WHEN_ONLINE' });
   expect([waiting.scheduledAt, await loadMessages()]).toEqual([null, []]);
   await boris.connect();
-  await boris.event('message.new');
+  await boris.nextEvent('message.new');
   expect(await listScheduled()).toEqual([]);
   await schedule({ trigger: 'WHEN_ONLINE' });
   expect(await loadMessages()).toHaveLength(2);
@@ -121,7 +121,7 @@ test('a message waiting for the other user is posted when they come online, or a
   await schedule({ trigger: 'WHEN_ONLINE' });
   await anna.connect();
   server.core.clock.advance(7 * DAY_MS);
-  expect(await anna.event('scheduled_message.failed')).toMatchObject({
+  expect(await anna.nextEvent('scheduled_message.failed')).toMatchObject({
     scheduled: { failureReason: 'when_online_expired' },
   });
   expect(await listScheduled()).toHaveLength(1);
@@ -198,9 +198,9 @@ test('in a group a scheduled message goes to its topic, opens its comments, and 
   await schedule({ scheduledAt: fromNow(HOUR_MS), threadId: topic.id }, groupId);
   await boris.call('PATCH', `/conversations/${groupId}/topics/${topic.id}`, { closed: true });
   server.core.clock.advance(HOUR_MS);
-  await anna.event('scheduled_message.failed');
+  await anna.nextEvent('scheduled_message.failed');
   await anna.call('DELETE', `/conversations/${groupId}/members/${anna.id}`);
-  await anna.event('scheduled_message.canceled');
+  await anna.nextEvent('scheduled_message.canceled');
   expect((await anna.call('GET', '/scheduled-messages/summary')).body).toEqual({ countsByConversation: {} });
 });
 
@@ -225,7 +225,7 @@ test('no one is notified of a message whose posting fails halfway', async () => 
   expect(await listScheduled()).toMatchObject([{ failureReason: 'not posted' }]);
   expect(await loadMessages()).toEqual([]);
   await anna.call('POST', `/conversations/${chatId}/messages`, draft({ ciphertext: 'настоящее' }));
-  expect((await boris.event('message.new')).message.ciphertext).toBe('настоящее');
+  expect((await boris.nextEvent('message.new')).message.ciphertext).toBe('настоящее');
 });
 
 test('a message that cannot be posted does not hold up the others', async () => {

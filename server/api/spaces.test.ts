@@ -34,15 +34,15 @@ test('an invited user also joins the default groups, and leaves all groups along
 
   await boris.connect();
   expect((await anna.call('POST', `/spaces/${spaceId}/members`, { userId: boris.id })).status).toBe(204);
-  const notice = (await boris.event('message.new')).message.systemNoticePayload;
+  const notice = (await boris.nextEvent('message.new')).message.systemNoticePayload;
   expect(notice).toMatchObject({ type: 'SPACE_JOIN_REQUEST', inviterUsername: anna.username });
   const request = `/space-join-requests/${notice.requestId}`;
   await anna.call('POST', `/spaces/${spaceId}/members`, { userId: boris.id });
-  expect((await boris.event('message.new')).message.systemNoticePayload.requestId).toBe(notice.requestId);
+  expect((await boris.nextEvent('message.new')).message.systemNoticePayload.requestId).toBe(notice.requestId);
   expect((await anna.call('POST', `${request}/accept`)).status).toBe(404);
   expect((await boris.call('POST', `${request}/accept`)).status).toBe(204);
   expect((await boris.call('POST', `${request}/decline`)).status).toBe(409);
-  await boris.event('space.added');
+  await boris.nextEvent('space.added');
   expect(await loadSpaceIds(boris)).toEqual([GLOBAL, spaceId]);
   expect((await boris.call('GET', '/conversations')).body.conversations).toMatchObject([
     { id: chatId, spaceId },
@@ -83,7 +83,7 @@ test('an invitation expires after a week', async () => {
   const spaceId = await createSpace(anna);
   await boris.connect();
   await anna.call('POST', `/spaces/${spaceId}/members`, { userId: boris.id });
-  const { requestId } = (await boris.event('message.new')).message.systemNoticePayload;
+  const { requestId } = (await boris.nextEvent('message.new')).message.systemNoticePayload;
   await server.control('POST', '/clock', { advanceMs: 8 * 24 * 60 * 60_000 });
   await boris.refresh();
   expect((await boris.call('POST', `/space-join-requests/${requestId}/accept`)).status).toBe(409);
@@ -155,11 +155,11 @@ test("a new space name is sent to all members, a user's own settings only to tha
   await Promise.all([anna.connect(), boris.connect({ background: true }), hidingDevice.connect()]);
 
   await anna.call('PATCH', `/spaces/${spaceId}/prefs`, { muted: true });
-  expect(await anna.event('space.changed')).toEqual({ spaceId });
+  expect(await anna.nextEvent('space.changed')).toEqual({ spaceId });
   await anna.call('PATCH', `/spaces/${spaceId}`, { nameCiphertext: 'x' });
-  expect(await boris.event('space.changed')).toEqual({ spaceId });
+  expect(await boris.nextEvent('space.changed')).toEqual({ spaceId });
   await boris.call('PATCH', `/spaces/${GLOBAL}/prefs`, { muted: true });
-  expect(await hidingDevice.event('space.changed')).toEqual({ spaceId: GLOBAL });
+  expect(await hidingDevice.nextEvent('space.changed')).toEqual({ spaceId: GLOBAL });
   expect(boris.received.filter(({ event }) => event === 'space.changed')).toHaveLength(1);
 });
 
@@ -195,7 +195,7 @@ test('a space hidden on a device appears nowhere there until the code word revea
   expect((await confirm('nope')).body).toMatchObject({ errorCode: 'CODE_INVALID', attemptsLeft: 4 });
   await boris.connect();
   expect((await confirm(await server.mailedCode(boris.email))).status).toBe(204);
-  expect(await boris.event('spaces.visibility_changed')).toEqual({ deviceIds: [boris.deviceId] });
+  expect(await boris.nextEvent('spaces.visibility_changed')).toEqual({ deviceIds: [boris.deviceId] });
 
   const isListed = async () => {
     const list = (await boris.call('GET', '/conversations')).body.conversations.length > 0;
@@ -230,7 +230,7 @@ test('a space hidden on a device appears nowhere there until the code word revea
     ciphertext: 'x',
     cryptoFormat: 'STUB_V1',
   });
-  await boris.event('inbox.changed');
+  await boris.nextEvent('inbox.changed');
   expect(boris.received.map(({ event }) => event)).not.toContain('message.new');
 
   // After the space is deleted, the call log still does not reveal its members, whatever else is hidden then.

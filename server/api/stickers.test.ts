@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type ApiUser, ask, signIn } from '../../tests/helpers/api-user';
+import { type ApiUser, callApi, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 import { createSolidWebp } from '../../tests/helpers/solid-image';
 import { generateAvatar } from '../demo/generate-avatar.ts';
@@ -20,19 +20,22 @@ const getTitles = (packs: { title: string }[]) => packs.map(({ title }) => title
 const png = generateAvatar(1, 64).split(',')[1]!;
 
 test('the packs of the demo data can be found and reordered, and their images load', async () => {
-  const packs = await ask(marina, 'GET /stickers/packs/mine');
+  const packs = await callApi(marina, 'GET /stickers/packs/mine');
   expect(getTitles(packs)).toEqual(['Живые фигурки', 'В поход', 'Лесная компания']);
-  await ask(marina, 'PUT /stickers/packs/order', { packIds: [packs[2].id, packs[0].id] });
-  const reordered = await ask(marina, 'GET /stickers/packs/mine');
+  await callApi(marina, 'PUT /stickers/packs/order', { packIds: [packs[2].id, packs[0].id] });
+  const reordered = await callApi(marina, 'GET /stickers/packs/mine');
   expect(getTitles(reordered)).toEqual(['Лесная компания', 'Живые фигурки', 'В поход']);
 
-  expect(await ask(eva, 'GET /stickers/packs/mine')).toEqual([]);
-  const [found, ...others] = await ask(eva, `GET /stickers/packs/catalog?q=${encodeURIComponent(' ПОХОД ')}`);
+  expect(await callApi(eva, 'GET /stickers/packs/mine')).toEqual([]);
+  const [found, ...others] = await callApi(
+    eva,
+    `GET /stickers/packs/catalog?q=${encodeURIComponent(' ПОХОД ')}`,
+  );
   expect([found.title, found.stickers.length, found.stickerCount, others]).toEqual(['В поход', 5, 8, []]);
-  for (const _time of [1, 2]) await ask(eva, `POST /stickers/packs/${found.id}/install`);
-  expect(getTitles(await ask(eva, 'GET /stickers/packs/mine'))).toEqual(['В поход']);
+  for (const _time of [1, 2]) await callApi(eva, `POST /stickers/packs/${found.id}/install`);
+  expect(getTitles(await callApi(eva, 'GET /stickers/packs/mine'))).toEqual(['В поход']);
 
-  const [heart] = await ask(eva, `GET /stickers/search?q=${encodeURIComponent('🥰')}`);
+  const [heart] = await callApi(eva, `GET /stickers/search?q=${encodeURIComponent('🥰')}`);
   const response = await fetch(`${server.url}/stickers/file/${heart.id}`);
   expect([response.headers.get('content-type'), response.headers.get('access-control-allow-origin')]).toEqual(
     ['application/x-tgsticker', '*'],
@@ -41,10 +44,10 @@ test('the packs of the demo data can be found and reordered, and their images lo
 });
 
 test('a pack can be changed only by its owner, and is deleted for everyone, but its images remain', async () => {
-  const pack = await ask(eva, 'POST /stickers/packs', { title: 'Мои' });
+  const pack = await callApi(eva, 'POST /stickers/packs', { title: 'Мои' });
   expect(pack).toEqual({ id: expect.any(String), title: 'Мои', stickers: [], stickerCount: 0, isOwn: true });
   const path = `/stickers/packs/${pack.id}`;
-  const sticker = await ask(eva, `POST ${path}/stickers`, { image: png, emojis: '🌄😀' });
+  const sticker = await callApi(eva, `POST ${path}/stickers`, { image: png, emojis: '🌄😀' });
   expect(sticker).toMatchObject({
     packId: pack.id,
     width: 64,
@@ -54,11 +57,11 @@ test('a pack can be changed only by its owner, and is deleted for everyone, but 
   });
 
   const countSearchResults = async (user: ApiUser) =>
-    (await ask(user, `GET /stickers/search?q=${encodeURIComponent('🌄')}`)).length;
+    (await callApi(user, `GET /stickers/search?q=${encodeURIComponent('🌄')}`)).length;
   expect([await countSearchResults(eva), await countSearchResults(marina)]).toEqual([1, 0]);
-  expect(getTitles(await ask(marina, 'GET /stickers/packs/catalog'))).not.toContain('Мои');
-  expect(await ask(marina, `GET ${path}`)).toMatchObject({ stickerCount: 1, isOwn: false });
-  await ask(marina, `POST ${path}/install`);
+  expect(getTitles(await callApi(marina, 'GET /stickers/packs/catalog'))).not.toContain('Мои');
+  expect(await callApi(marina, `GET ${path}`)).toMatchObject({ stickerCount: 1, isOwn: false });
+  await callApi(marina, `POST ${path}/install`);
   for (const [method, url, body] of [
     ['POST', `${path}/stickers`, { image: png, emojis: '😀' }],
     ['DELETE', `/stickers/${sticker.id}`],
@@ -72,14 +75,14 @@ test('a pack can be changed only by its owner, and is deleted for everyone, but 
     return [response.status, response.headers.get('content-type'), (await response.bytes()).length];
   };
   const expected = [200, 'image/png', Buffer.from(png, 'base64').length];
-  await ask(eva, `DELETE /stickers/${sticker.id}`);
-  expect([await countSearchResults(eva), (await ask(eva, `GET ${path}`)).stickers]).toEqual([0, []]);
+  await callApi(eva, `DELETE /stickers/${sticker.id}`);
+  expect([await countSearchResults(eva), (await callApi(eva, `GET ${path}`)).stickers]).toEqual([0, []]);
   expect(await loadImage(sticker.id)).toEqual(expected);
 
-  const other = await ask(eva, `POST ${path}/stickers`, { image: png, emojis: '🌄' });
-  await ask(eva, `DELETE ${path}`);
+  const other = await callApi(eva, `POST ${path}/stickers`, { image: png, emojis: '🌄' });
+  await callApi(eva, `DELETE ${path}`);
   for (const user of [eva, marina]) {
-    expect(getTitles(await ask(user, 'GET /stickers/packs/mine'))).not.toContain('Мои');
+    expect(getTitles(await callApi(user, 'GET /stickers/packs/mine'))).not.toContain('Мои');
     expect((await user.call('GET', path)).status).toBe(404);
   }
   expect([await countSearchResults(eva), await countSearchResults(marina)]).toEqual([0, 0]);
@@ -95,34 +98,33 @@ test.each([
   ['a tiny WebP file with larger dimensions than any sticker', createSolidWebp(4096), 400],
   ['nothing', Buffer.from('x'), 400],
 ])('%s is accepted or rejected as a sticker', async (_name, bytes, status) => {
-  const pack = await ask(eva, 'POST /stickers/packs', { title: 'Проба' });
+  const pack = await callApi(eva, 'POST /stickers/packs', { title: 'Проба' });
   const body = { image: bytes.toString('base64'), emojis: '😀' };
   expect((await eva.call('POST', `/stickers/packs/${pack.id}/stickers`, body)).status).toBe(status);
 });
 
 test('recent stickers belong to one account and are replaced as a whole', async () => {
   const items = [{ id: 'a', url: 'https://media.gifs.example/a.webp', width: 10, height: 10 }];
-  await ask(eva, 'PUT /stickers/recent', { items });
-  expect([await ask(eva, 'GET /stickers/recent'), await ask(marina, 'GET /stickers/recent')]).toEqual([
-    items,
-    [],
-  ]);
-  await ask(eva, 'PUT /stickers/recent', { items: [] });
-  expect(await ask(eva, 'GET /stickers/recent')).toEqual([]);
+  await callApi(eva, 'PUT /stickers/recent', { items });
+  expect([await callApi(eva, 'GET /stickers/recent'), await callApi(marina, 'GET /stickers/recent')]).toEqual(
+    [items, []],
+  );
+  await callApi(eva, 'PUT /stickers/recent', { items: [] });
+  expect(await callApi(eva, 'GET /stickers/recent')).toEqual([]);
 });
 
 test('GIFs are found by Russian and English words, page by page, and load without an external host', async () => {
-  const first = await ask(eva, 'GET /gifs/featured?');
-  const rest = await ask(eva, `GET /gifs/featured?pos=${first.next}`);
+  const first = await callApi(eva, 'GET /gifs/featured?');
+  const rest = await callApi(eva, `GET /gifs/featured?pos=${first.next}`);
   expect([new Set([...first.results, ...rest.results].map(({ id }) => id)).size, rest.next]).toEqual([
     20,
     null,
   ]);
   for (const word of ['ПРИВ', 'hello']) {
-    const { results } = await ask(eva, `GET /gifs/search?q=${encodeURIComponent(word)}`);
+    const { results } = await callApi(eva, `GET /gifs/search?q=${encodeURIComponent(word)}`);
     expect(results[0]).toMatchObject({ title: 'Привет' });
   }
-  expect((await ask(eva, 'GET /gifs/stickers?q=fire')).results).toHaveLength(1);
+  expect((await callApi(eva, 'GET /gifs/stickers?q=fire')).results).toHaveLength(1);
 
   const loadMedia = async (address: string) => {
     const response = await fetch(`${server.url}/gifs/media?u=${encodeURIComponent(address)}`);

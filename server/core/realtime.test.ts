@@ -20,7 +20,7 @@ test('a connection requires a valid token that belongs to its device', async () 
     await expect(anna.connect(auth)).rejects.toThrow();
   }
   await anna.connect();
-  expect(await anna.event('presence.snapshot')).toEqual({ onlineUserIds: [] });
+  expect(await anna.nextEvent('presence.snapshot')).toEqual({ onlineUserIds: [] });
   await server.control('POST', '/clock', { advanceMs: 901_000 });
   await expect(boris.connect()).rejects.toThrow('expired');
 });
@@ -28,12 +28,12 @@ test('a connection requires a valid token that belongs to its device', async () 
 test('a background connection is confirmed, does not mark the user online and receives no typing events', async () => {
   const anna = await signIn(server);
   await anna.connect({ background: true });
-  await anna.event('connection.background');
+  await anna.nextEvent('connection.background');
   expect(server.core.events.isConnected(anna.id)).toBe(false);
   for (const event of ['typing.update', 'message.new']) {
     await server.control('POST', '/events', { to: anna.username, event, payload: {} });
   }
-  await anna.event('message.new');
+  await anna.nextEvent('message.new');
   expect(anna.received).toEqual([]);
 });
 
@@ -44,25 +44,25 @@ test("users who share a chat see each other's presence and typing; other users d
   await boris.connect();
   await eve.connect();
   const socket = await anna.connect();
-  expect(await anna.event('presence.snapshot')).toEqual({ onlineUserIds: [boris.id] });
-  expect(await boris.event('presence.online')).toEqual({ userId: anna.id });
+  expect(await anna.nextEvent('presence.snapshot')).toEqual({ onlineUserIds: [boris.id] });
+  expect(await boris.nextEvent('presence.online')).toEqual({ userId: anna.id });
 
   socket.emit('typing.start', { conversationId });
-  expect(await boris.event('typing.update')).toEqual({ conversationId, userId: anna.id, isTyping: true });
+  expect(await boris.nextEvent('typing.update')).toEqual({ conversationId, userId: anna.id, isTyping: true });
   const eveSocket = await eve.connect();
   expect(await eveSocket.emitWithAck('typing.start', { conversationId })).toMatchObject({ ok: false });
   for (const { id } of [eve, boris]) {
     for (const method of ['POST', 'DELETE']) await anna.call(method, `/blocks/${id}`);
   }
-  await boris.event('presence.offline');
-  await boris.event('presence.online');
+  await boris.nextEvent('presence.offline');
+  await boris.nextEvent('presence.online');
   await anna.call('PATCH', '/users/me/privacy', { lastSeen: 'CONTACTS' });
-  await boris.event('presence.offline');
+  await boris.nextEvent('presence.offline');
   await anna.call('POST', `/contacts/${boris.id}`);
-  await boris.event('presence.online');
+  await boris.nextEvent('presence.online');
   anna.disconnect();
-  expect(await boris.event('typing.update')).toMatchObject({ isTyping: false });
-  const { lastSeenAt } = await boris.event('presence.offline');
+  expect(await boris.nextEvent('typing.update')).toMatchObject({ isTyping: false });
+  const { lastSeenAt } = await boris.nextEvent('presence.offline');
   expect(Date.parse(lastSeenAt)).toBeGreaterThan(Date.now() - 10_000);
   expect(eve.received.filter(({ event }) => event !== 'presence.snapshot')).toEqual([]);
 });
@@ -126,7 +126,7 @@ test('an event is serialized once, regardless of the number of connections', asy
   const countSerializations = async () => {
     const toJSON = vi.fn(() => ({}));
     server.core.events.sendToAccount(anna.id, 'contacts.changed', { toJSON });
-    await anna.event('contacts.changed');
+    await anna.nextEvent('contacts.changed');
     return toJSON.mock.calls.length;
   };
   await anna.connect();
@@ -157,12 +157,12 @@ test('events of a request follow its response, and "inbox.changed" comes last an
   await result;
   const getEventsBefore = async (mark: string) => {
     events.sendToAccount(anna.id, mark, {});
-    await anna.event(mark);
+    await anna.nextEvent(mark);
     return anna.received.map(({ event }) => event);
   };
   expect(await getEventsBefore('not released')).toEqual(['presence.snapshot']);
   release();
-  await anna.event('inbox.changed');
+  await anna.nextEvent('inbox.changed');
   await new Promise((resolve) => setTimeout(resolve, 350)); // a second one would be sent after 300 ms
   expect(await getEventsBefore('long released')).toEqual(['presence.snapshot', 'message.new']);
 });

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type ApiUser, ask, signIn as signInDirectly } from '../../tests/helpers/api-user';
+import { type ApiUser, callApi, signIn as signInDirectly } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 import type { PublicDevice } from './key-envelopes';
 import type { OutgoingEnvelope } from './message-envelopes';
@@ -147,12 +147,12 @@ test.each(['stays as it is', 'gets another member'])(
     const anna = await signIn(people[0]);
     const creator = await signInDirectly(server, people[0], { device: false });
     const group = { memberIds: [boris.userId] };
-    const chat = (await ask(creator, 'POST /conversations/group', group)).conversation.id;
+    const chat = (await callApi(creator, 'POST /conversations/group', group)).conversation.id;
     await server.control('POST', '/clock', { advanceMs: 61_000 }); // the server rejects keys that leave out older devices
     await anna.prefetchSendKey(chat, 10_000);
     const readers = [boris];
     if (change === 'gets another member') {
-      await ask(creator, `POST /conversations/${chat}/members`, { userId: late.userId });
+      await callApi(creator, `POST /conversations/${chat}/members`, { userId: late.userId });
       readers.push(late);
     }
     const { fetch } = globalThis;
@@ -561,8 +561,8 @@ async function activateInvalidKey(
   const keyId = randomBytes(16).toString('hex');
   const encryptedKey = JSON.stringify({ sd: member.deviceId });
   const envelopes = [member.deviceId, ...victimIds].map((deviceId) => ({ deviceId, encryptedKey }));
-  await ask(member, `POST /conversations/${chat}/${envelopesPath}`, { keyVersion, keyId, envelopes });
-  await ask(member, `POST /conversations/${chat}/${activatePath}`, { keyVersion, keyId });
+  await callApi(member, `POST /conversations/${chat}/${envelopesPath}`, { keyVersion, keyId, envelopes });
+  await callApi(member, `POST /conversations/${chat}/${activatePath}`, { keyVersion, keyId });
 }
 
 test('a key that cannot be decrypted does not block a chat', async () => {
@@ -598,7 +598,7 @@ test('a user who received an invalid envelope gets the key from another member',
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   const attacker = await signInDirectly(server);
   const group = { memberIds: [anna.userId, boris.userId] };
-  const chat = (await ask(attacker, 'POST /conversations/group', group)).conversation.id;
+  const chat = (await callApi(attacker, 'POST /conversations/group', group)).conversation.id;
   const message = await anna.encrypt(chat, 'Привет');
   server.core.db.run(
     'UPDATE chat_key_envelopes SET encryptedKey = ? WHERE deviceId = ?',

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setDecoyMode } from '@/core/current-account';
 import { setAppStateForTest } from '@/platform/app-state.node';
-import { answers, calls, callsOf } from '../../tests/helpers/push-module-mock';
+import { callsOf, mockResults, recordedCalls } from '../../tests/helpers/push-module-mock';
 import { setCallEventHandlers } from './call-events';
 import { emitServerEvent } from './server-events';
 
@@ -23,9 +23,9 @@ function ring(id: string) {
 }
 
 beforeEach(() => {
-  calls.length = 0;
+  recordedCalls.length = 0;
   onIncoming.mockClear();
-  answers.presentIncomingCall = true;
+  mockResults.presentIncomingCall = true;
 });
 
 test.each([
@@ -37,7 +37,7 @@ test.each([
   'a call rings either in the app or on the phone’s own call screen when the app is %s',
   (_, state, isScreenOn, isBackground, ringsInApp) => {
     setAppStateForTest(state);
-    answers.isScreenOn = isScreenOn;
+    mockResults.isScreenOn = isScreenOn;
     isInBackgroundMode = isBackground;
     ring('1');
     expect(onIncoming).toHaveBeenCalledTimes(ringsInApp ? 1 : 0);
@@ -47,10 +47,10 @@ test.each([
 
 test('a call that the phone does not show rings in the app, and none rings behind the decoy PIN', () => {
   setAppStateForTest('background');
-  answers.presentIncomingCall = false;
+  mockResults.presentIncomingCall = false;
   ring('1');
   expect(onIncoming).toHaveBeenCalledTimes(1);
-  calls.length = 0;
+  recordedCalls.length = 0;
   setDecoyMode(true);
   ring('2');
   setDecoyMode(false);

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setDecoyMode } from '@/core/current-account';
 import { setAppStateForTest } from '@/platform/app-state.node';
 import { badge, drawer } from '@/platform/notifications.node';
-import { answers, calls, callsOf } from '../../tests/helpers/push-module-mock';
+import { callsOf, mockResults, recordedCalls } from '../../tests/helpers/push-module-mock';
 import { apiClient } from './api-client';
 import * as notifications from './notifications';
 
@@ -13,7 +13,7 @@ const fail = () => {
 };
 
 beforeEach(() => {
-  calls.length = 0;
+  recordedCalls.length = 0;
   drawer.clear();
 });
 afterEach(() => {
@@ -31,7 +31,7 @@ test.each([
   [null, null],
 ])('an unread total of %s sets the badge to %s', async (total, target) => {
   expect(notifications.targetBadge(total)).toBe(target);
-  answers.setAppBadge = fail; // a launcher without badges must not affect the other badge
+  mockResults.setAppBadge = fail; // a launcher without badges must not affect the other badge
   await notifications.syncBadgeCount(8);
   await notifications.syncBadgeCount(total);
   expect(badge).toBe(target ?? 8);
@@ -39,12 +39,12 @@ test.each([
 
 test('a message that the native module cannot show still gets a notification with a reply field', async () => {
   const message = { title: 'Анна', body: '[b]Привет[/b]', conversationId: 'c', messageId: 'm' };
-  answers.presentLocal = undefined;
+  mockResults.presentLocal = undefined;
   await notifications.notifyNewMessage(message);
   expect(callsOf('presentLocal')).toMatchObject([[{ body: 'Привет', senderName: 'Анна', canReply: '1' }]]);
   expect(drawer.size).toBe(0);
 
-  answers.presentLocal = fail;
+  mockResults.presentLocal = fail;
   await notifications.notifyNewMessage(message);
   await notifications.notifyNewMessage({ title: 'Новое уведомление', body: 'Откройте приложение' });
   const [chatNotification, generalNotification] = [...drawer.values()];
@@ -63,7 +63,7 @@ test('a message that the native module cannot show still gets a notification wit
 
 test('behind the decoy PIN nothing reveals real chats, not even a notification already in progress', async () => {
   const message = { title: 'Анна', body: 'Привет', conversationId: 'c', messageId: 'm' };
-  answers.presentLocal = fail;
+  mockResults.presentLocal = fail;
   await notifications.notifyNewMessage(message);
   await notifications.syncBadgeCount(3);
   const pendingNotification = notifications.notifyNewMessage({ ...message, messageId: 'n' });
@@ -86,14 +86,14 @@ test('behind the decoy PIN nothing reveals real chats, not even a notification a
 test('the module is notified up to three more times that the app is in the foreground, until it accepts', async () => {
   vi.useFakeTimers();
   notifications.setActiveConversation('c');
-  answers.setAppForeground = false;
+  mockResults.setAppForeground = false;
   setAppStateForTest('active');
   await vi.advanceTimersByTimeAsync(400 + 800 + 1200 + 10_000);
   expect(callsOf('setAppForeground')).toHaveLength(4);
   expect(callsOf('dismissConversation')).toEqual([]);
 
   setAppStateForTest('active');
-  answers.setAppForeground = true;
+  mockResults.setAppForeground = true;
   await vi.advanceTimersByTimeAsync(10_000);
   expect(callsOf('setAppForeground')).toHaveLength(6);
   expect(callsOf('dismissConversation')).toEqual([['c']]);
@@ -102,8 +102,8 @@ test('the module is notified up to three more times that the app is in the foreg
 test('the server receives the push token and the payload key, even if the connection fails once', async () => {
   const networkError = new TypeError('Network request failed');
   const post = vi.spyOn(apiClient, 'post').mockRejectedValueOnce(networkError).mockResolvedValue(undefined);
-  answers.getHmsPushTokenAsync = 't';
-  answers.getPushPayloadKey = 'k';
+  mockResults.getHmsPushTokenAsync = 't';
+  mockResults.getPushPayloadKey = 'k';
   await notifications.registerPushToken('d/1');
   expect(post).toHaveBeenCalledTimes(2);
   const [path, body] = post.mock.lastCall!;

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { stripMarkup } from '@/model/markup';
-import { ask, signIn } from '../../tests/helpers/api-user';
+import { callApi, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
 let server: TestServer;
@@ -101,19 +101,19 @@ test('a reply given in decoy mode is never sent, and a blank one is ignored', as
 test('a reply goes to the topic of the answered message, unless that is known to be closed', async () => {
   const { other } = app;
   const chat = { memberIds: [app.anna.id] };
-  const { conversation } = await ask(other, 'POST /conversations/group', chat);
+  const { conversation } = await callApi(other, 'POST /conversations/group', chat);
   const path = `/conversations/${conversation.id}`;
-  await ask(other, `PATCH ${path}/metadata`, { topicsEnabled: true });
-  const { topic } = await ask(other, `POST ${path}/topics`, { titleCiphertext: 'x' });
+  await callApi(other, `PATCH ${path}/metadata`, { topicsEnabled: true });
+  const { topic } = await callApi(other, `POST ${path}/topics`, { titleCiphertext: 'x' });
   const question = { clientMessageId: 'q', ciphertext: 'Идём?', cryptoFormat: 'STUB_V1', threadId: topic.id };
-  const { message } = await ask(other, `POST ${path}/messages`, question);
+  const { message } = await callApi(other, `POST ${path}/messages`, question);
   const replyAndReadTopic = async () => {
     const reply = { ...createReply(), conversationId: conversation.id, replyToMessageId: message.id };
     expect(await app.sendQuickReply(reply)).toBe('sent');
-    return (await ask(other, `GET ${path}/messages`)).messages[0].threadId;
+    return (await callApi(other, `GET ${path}/messages`)).messages[0].threadId;
   };
   expect(await replyAndReadTopic()).toBe(topic.id);
-  await ask(other, `PATCH ${path}/topics/${topic.id}`, { closed: true });
+  await callApi(other, `PATCH ${path}/topics/${topic.id}`, { closed: true });
   await app.loadTopics(conversation.id);
   expect(await replyAndReadTopic()).toBeNull();
 });

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { TestClient } from '../../tests/helpers/client';
-import { answers, calls, callsOf } from '../../tests/helpers/push-module-mock';
+import { callsOf, mockResults, recordedCalls } from '../../tests/helpers/push-module-mock';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
 vi.mock('@/session/native-push-module', () => import('../../tests/helpers/push-module-mock'));
@@ -21,7 +21,7 @@ let chatId: string;
 async function startApp() {
   vi.stubEnv('EXPO_PUBLIC_API_URL', server.url);
   vi.stubEnv('KESTRUP_TEST_DATABASES', folder);
-  answers.revealMessage = true;
+  mockResults.revealMessage = true;
   const modules = {
     ...(await import('@/platform/background-tasks.node')),
     ...(await import('@/platform/app-state.node')),
@@ -52,7 +52,7 @@ function closeApp() {
 
 async function runTask(name: string, data: Record<string, unknown> = {}) {
   closeApp();
-  calls.length = 0;
+  recordedCalls.length = 0;
   await app.definedTasks.get(`brantlow-${name}`)!(data);
 }
 
@@ -259,10 +259,10 @@ test('notifications of comments in a hidden chat show no text either', async () 
 
 test("the phone's service keeps the connection open while the app is closed", async () => {
   app.setAppStateForTest('background');
-  answers.getBackgroundConnectionSettings = { enabled: false };
+  mockResults.getBackgroundConnectionSettings = { enabled: false };
   await runTask('background-connection');
   expect(callsOf('acquireBackgroundKeepAlive')).toEqual([]);
-  answers.getBackgroundConnectionSettings = { enabled: true };
+  mockResults.getBackgroundConnectionSettings = { enabled: true };
   await runTask('background-connection');
   await vi.waitFor(() => expect(app.usePresenceStore.getState().isSocketConnected).toBe(true));
   await anna.sendText(withBoris, 'Сразу');

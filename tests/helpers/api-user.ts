@@ -4,13 +4,13 @@
  *   const anna = await signIn(server);                          // a new user with a registered device
  *   const { status, body } = await anna.call('GET', '/contacts');
  *   await anna.connect();
- *   const payload = await anna.event('message.new');            // the next one not read yet
+ *   const payload = await anna.nextEvent('message.new');            // the next one not read yet
  */
 import { generateKeyPairSync, randomBytes, sign } from 'node:crypto';
 import { io, type Socket } from 'socket.io-client';
 import type { Person } from '../../server/demo/demo-people.ts';
 import type { TestServer } from './server.ts';
-import { PATIENCE_MS } from './time-limit.mts';
+import { WAIT_TIMEOUT_MS } from './time-limit.mts';
 
 // Tests read responses field by field: a type for each would repeat the client's.
 // biome-ignore lint/suspicious/noExplicitAny: see above
@@ -51,7 +51,7 @@ export function newDeviceKeys() {
 export type ApiUser = Awaited<ReturnType<typeof signIn>>;
 
 /** Sends a request like "GET /contacts" and returns the response body. An error status fails the test. */
-export async function ask(user: ApiUser, endpoint: string, body?: object): Promise<Json> {
+export async function callApi(user: ApiUser, endpoint: string, body?: object): Promise<Json> {
   const [method, path] = endpoint.split(' ');
   const response = await user.call(method!, path!, body);
   if (response.status >= 300) throw new Error(`${endpoint}: ${response.status} ${response.body?.message}`);
@@ -117,14 +117,14 @@ export async function signIn(server: TestServer, person?: Person, { device = tru
     },
     disconnect: () => socket?.disconnect(),
     /** Removes and returns the first received event with this name, or waits for one. */
-    async event(name: string): Promise<Json> {
-      const deadline = Date.now() + PATIENCE_MS;
+    async nextEvent(name: string): Promise<Json> {
+      const deadline = Date.now() + WAIT_TIMEOUT_MS;
       for (;;) {
         const index = received.findIndex(({ event }) => event === name);
         if (index >= 0) return received.splice(index, 1)[0]!.payload;
         if (Date.now() > deadline) {
           throw new Error(
-            `no ${name} came, only: ${received.map(({ event }) => event).join(', ') || 'nothing'}`,
+            `${name} did not arrive, only: ${received.map(({ event }) => event).join(', ') || 'nothing'}`,
           );
         }
         await new Promise((resolve) => setTimeout(resolve, 5));

@@ -124,12 +124,12 @@ export class AppClient {
   /**
    * Suspends the client, like a phone does with an app in the background: nothing in it runs until it wakes.
    */
-  async sleep(): Promise<void> {
+  async suspend(): Promise<void> {
     await this.run(({ appState }) => appState.setAppStateForTest('background'));
     this.process.kill('SIGSTOP');
   }
 
-  async wake(): Promise<void> {
+  async resume(): Promise<void> {
     this.process.kill('SIGCONT');
     await this.run(({ appState }) => appState.setAppStateForTest('active'));
   }

@@ -34,7 +34,7 @@ import { handleIncomingNew } from '@/store/message-store/arriving/new-messages';
 import { moveUploadsToComposer } from '@/store/message-store/sending/attachments';
 import * as publish from '@/store/publish-to-feed';
 import { useSpacesStore } from '@/store/spaces-store';
-import { PATIENCE_MS } from './time-limit.mts';
+import { WAIT_TIMEOUT_MS } from './time-limit.mts';
 
 /**
  * Replaces the screen, which reports the messages seen in the open chat: all of them at its end, unless
@@ -141,7 +141,7 @@ const app = {
   contextOfRecord,
   messages: () => messageStore.useMessageStore.getState(),
   async waitUntil<T>(condition: () => T | Promise<T>): Promise<NonNullable<T>> {
-    const deadline = Date.now() + PATIENCE_MS;
+    const deadline = Date.now() + WAIT_TIMEOUT_MS;
     for (;;) {
       const result = await condition();
       if (result) return result;

@@ -2,7 +2,7 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout } from 'node:timers'; // the real one, even if a test replaces it
-import { PATIENCE_MS } from './time-limit.mts';
+import { WAIT_TIMEOUT_MS } from './time-limit.mts';
 
 /**
  * Waits may only lead downwards in the table of turns. Two turns that wait for each other deadlock only when
@@ -37,7 +37,7 @@ async function resolveAfterTurn({ name, ended }: Turn, upper: string, result: un
   // fails anyway.
   const warn = () =>
     console.error(`${name} is still busy. Does it wait for ${upper}, which is not below it in ${PAGE}?`);
-  const timer = setTimeout(warn, PATIENCE_MS / 2); // before the test times out
+  const timer = setTimeout(warn, WAIT_TIMEOUT_MS / 2); // before the test times out
   await ended.promise;
   clearTimeout(timer);
   return result;

@@ -58,7 +58,7 @@ export const openWithoutReading = (client: TestClient, context: ConversationCont
   }, context);
 
 /** Returns the text at which the chat has opened, or null for its end. */
-export const openedAt = (client: TestClient, { conversationId }: ConversationContext) =>
+export const readFirstUnreadText = (client: TestClient, { conversationId }: ConversationContext) =>
   client.run(({ messages, waitUntil }, id) => {
     const timeline = () => messages().byConversation[id]!;
     const { unreadAnchorSequence: anchor } = timeline();
@@ -78,7 +78,7 @@ export const disableLongTimers = (client: TestClient) =>
 /**
  * Returns what a client shows of a chat, oldest first: deleted messages as "×", unsent ones with their state.
  */
-export const shownTexts = (client: TestClient, { conversationId }: ConversationContext) =>
+export const readShownTexts = (client: TestClient, { conversationId }: ConversationContext) =>
   client.run(
     ({ messages }, id) =>
       (messages().byConversation[id]?.rows ?? [])

@@ -5,8 +5,8 @@ import { TestClient } from '../helpers/client.ts';
 import {
   numbered,
   openChat,
+  readShownTexts,
   sendAll,
-  shownTexts,
   startTwoPeople,
   type TwoPeople,
 } from '../helpers/two-people.ts';
@@ -204,7 +204,7 @@ test.each([
   await anna.client.sendText(withBoris, 'вот это');
   await boris.client.waitForText(withAnna, 'вот это');
   expect(await countDeletions()).toBe(before + 1);
-  expect((await shownTexts(boris.client, withAnna)).slice(-2)).toEqual(['×', 'вот это']);
+  expect((await readShownTexts(boris.client, withAnna)).slice(-2)).toEqual(['×', 'вот это']);
 });
 
 test('a reaction and a vote wait until the server is available', async () => {
@@ -399,14 +399,14 @@ test("deleting a selection deletes the user's own messages for everyone, and hid
       selected.map((row) => ({ messageId: row.messageId!, isOwn: row.isOwn })),
     );
   }, chatId());
-  expect((await shownTexts(anna.client, withBoris)).slice(-1)).toEqual(['×']);
+  expect((await readShownTexts(anna.client, withBoris)).slice(-1)).toEqual(['×']);
   await waitForRow(boris.client, { isDeleted: true });
-  expect((await shownTexts(boris.client, withAnna)).slice(-2)).toEqual(['×', 'от Бориса']);
+  expect((await readShownTexts(boris.client, withAnna)).slice(-2)).toEqual(['×', 'от Бориса']);
 
   // The hidden message still connects later messages with earlier ones.
   await sendAll(boris.client, withAnna, ['дальше']);
   await anna.client.waitForText(withBoris, 'дальше');
-  expect((await shownTexts(anna.client, withBoris)).slice(-2)).toEqual(['×', 'дальше']);
+  expect((await readShownTexts(anna.client, withBoris)).slice(-2)).toEqual(['×', 'дальше']);
 });
 
 test('reading moves the read cursor that the sender sees', async () => {

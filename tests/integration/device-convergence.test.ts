@@ -189,9 +189,9 @@ for (const seed of SEEDS ?? [1]) {
     async function disconnect(device: Device, until: number) {
       const { client, proxy } = device;
       const isSuspended = random() < 0.5;
-      if (isSuspended) await client.sleep();
+      if (isSuspended) await client.suspend();
       else proxy.cut();
-      absence = { device, until, reconnect: isSuspended ? () => client.wake() : proxy.restore };
+      absence = { device, until, reconnect: isSuspended ? () => client.resume() : proxy.restore };
     }
     async function reconnect() {
       await absence?.reconnect();

@@ -2,8 +2,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ConversationContext } from '@/model/types/timeline';
 import {
   openChat,
-  openedAt,
   openWithoutReading,
+  readFirstUnreadText,
   startTwoPeople,
   type TwoPeople,
 } from '../helpers/two-people.ts';
@@ -69,7 +69,7 @@ test('comments open at the first unread one, and count as unread at the post unt
   }
   await expect.poll(countUnreadComments).toBe(3);
   await openWithoutReading(boris.client, thread.context);
-  expect(await openedAt(boris.client, thread.context)).toBe('Стихи читали в марте');
+  expect(await readFirstUnreadText(boris.client, thread.context)).toBe('Стихи читали в марте');
   expect(await countUnreadComments()).toBe(3);
   await openChat(boris.client, thread.context);
   await expect.poll(countUnreadComments).toBe(0);

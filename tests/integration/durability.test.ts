@@ -7,8 +7,8 @@ import {
   disableLongTimers,
   numbered,
   openChat,
+  readShownTexts,
   sendAll,
-  shownTexts,
   startTwoPeople,
   type TwoPeople,
 } from '../helpers/two-people.ts';
@@ -65,7 +65,7 @@ test('messages written on one device appear on all others, and never as plain te
     await writer.sendText(chat, texts[index]!);
     for (const [reader, sameChat] of writers) await reader.waitForText(sameChat, texts[index]!);
   }
-  for (const [reader, chat] of writers) expect(await shownTexts(reader, chat)).toEqual(texts);
+  for (const [reader, chat] of writers) expect(await readShownTexts(reader, chat)).toEqual(texts);
 
   // The device that created the chat key has backed it up immediately.
   await expect.poll(countKeyBackups).toBeGreaterThan(0);
@@ -77,7 +77,7 @@ test('messages written on one device appear on all others, and never as plain te
   ]);
   const newDevice = await signInOnNewDevice(anna);
   await newDevice.waitForText(withBoris, texts[0]!);
-  expect(await shownTexts(newDevice, withBoris)).toEqual(texts);
+  expect(await readShownTexts(newDevice, withBoris)).toEqual(texts);
   await newDevice.close();
 
   const files = readdirSync(serverFolder).map((name) => readFileSync(path.join(serverFolder, name)));
@@ -111,7 +111,7 @@ test('a thousand messages sent over an unstable connection arrive once and in or
   // A reader who falls far behind loads more, as the screen does at its end.
   const loadNewer = async () => {
     await boris.client.run(({ messages }, context) => messages().loadNewerHistory(context), withAnna);
-    return (await shownTexts(boris.client, withAnna)).at(-1);
+    return (await readShownTexts(boris.client, withAnna)).at(-1);
   };
   await expect.poll(loadNewer, { timeout: 120_000, interval: 20 }).toBe(texts.at(-1));
   for (const [client, chat] of [
@@ -124,7 +124,7 @@ test('a thousand messages sent over an unstable connection arrive once and in or
         await messages().loadOlderHistory(context);
       }
     }, chat);
-    const shown = (await shownTexts(client, chat)).filter((text) => text.includes('строка'));
+    const shown = (await readShownTexts(client, chat)).filter((text) => text.includes('строка'));
     expect(shown).toEqual(texts);
   }
 }, 240_000);

@@ -4,10 +4,10 @@ import { TestClient } from '../helpers/client.ts';
 import {
   numbered,
   openChat,
-  openedAt,
   openWithoutReading,
+  readFirstUnreadText,
+  readShownTexts,
   sendAll,
-  shownTexts,
   startTwoPeople,
   type TwoPeople,
 } from '../helpers/two-people.ts';
@@ -59,11 +59,11 @@ test('messages sent while the app was closed arrive without a gap, even if it cr
   boris.client = await TestClient.start(server.url, boris.client.folder);
   await boris.client.signIn(boris.email, boris.password);
   await openWithoutReading(boris.client, withAnna);
-  expect(await openedAt(boris.client, withAnna)).toBe(missedTexts[0]);
+  expect(await readFirstUnreadText(boris.client, withAnna)).toBe(missedTexts[0]);
   await boris.client.run(({ messages }, context) => messages().returnToLiveTail(context), withAnna);
   await boris.client.waitForText(withAnna, missedTexts.at(-1)!);
   await scrollToTop(boris.client, withAnna);
-  await expect.poll(() => shownTexts(boris.client, withAnna)).toEqual([...readTexts, ...missedTexts]);
+  await expect.poll(() => readShownTexts(boris.client, withAnna)).toEqual([...readTexts, ...missedTexts]);
 });
 
 test('a chat with unread messages opens at the first of them, using only data on the device', async () => {
@@ -104,7 +104,7 @@ test('a jump shows its message even while the chat is opening, and scrolling lea
   }, withAnna);
   expect({ index, text }).toEqual({ index: 15, text: 'пропущено 77' });
   await scrollToBottom(boris.client, withAnna);
-  const shown = await shownTexts(boris.client, withAnna);
+  const shown = await readShownTexts(boris.client, withAnna);
   expect(shown).toEqual([...readTexts, ...missedTexts].slice(-shown.length));
   expect(shown.length).toBeGreaterThan(400);
 });

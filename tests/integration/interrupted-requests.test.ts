@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ConversationContext } from '@/model/types/timeline';
 import { TestClient } from '../helpers/client.ts';
-import { openChat, sendAll, shownTexts, startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
+import { openChat, readShownTexts, sendAll, startTwoPeople, type TwoPeople } from '../helpers/two-people.ts';
 
 let people: TwoPeople;
 const setSwitches = (change: object) => people.server.control('PATCH', '/switches', change);
@@ -40,8 +40,8 @@ test('a change survives if the app ends while its request is in flight', async (
   await restart();
   await openChat(anna.client, withBoris);
   const expected = ['×', 'два с половиной', 'три'];
-  await expect.poll(() => shownTexts(boris.client, withAnna)).toEqual(expected);
-  expect(await shownTexts(anna.client, withBoris)).toEqual(expected);
+  await expect.poll(() => readShownTexts(boris.client, withAnna)).toEqual(expected);
+  expect(await readShownTexts(anna.client, withBoris)).toEqual(expected);
 });
 
 test('a chat removed from the list stays removed if the app ends during the request', async () => {
@@ -80,7 +80,7 @@ test('a deleted chat starts from scratch for the user who deleted it', async () 
   await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'новое' });
   await openChat(anna.client, withBoris);
   await anna.client.waitForText(withBoris, 'новое');
-  expect(await shownTexts(anna.client, withBoris)).toEqual(['новое']);
+  expect(await readShownTexts(anna.client, withBoris)).toEqual(['новое']);
 });
 
 test('a message cancelled after it has reached the server is deleted for both users, even after a restart', async () => {
@@ -98,7 +98,7 @@ test('a message cancelled after it has reached the server is deleted for both us
   await setSwitches({ failNext: null, muteEvents: [] });
   await server.control('POST', '/drop-connections', {});
   await openChat(anna.client, withBoris);
-  await expect.poll(() => shownTexts(boris.client, withAnna)).toEqual(['раз', 'два', 'три', '×']);
+  await expect.poll(() => readShownTexts(boris.client, withAnna)).toEqual(['раз', 'два', 'три', '×']);
 });
 
 test('the row of the notices has no preview once they were cleared from its menu', async () => {
@@ -145,7 +145,7 @@ test('a device that was away does not restore a chat deleted for both', async ()
   await anna.client.sendText(withBoris, 'начнём сначала');
   await boris.client.waitForText(withAnna, 'начнём сначала');
   await openChat(boris.client, withAnna);
-  expect(await shownTexts(boris.client, withAnna)).toEqual(['начнём сначала']);
+  expect(await readShownTexts(boris.client, withAnna)).toEqual(['начнём сначала']);
 });
 
 test.each([

@@ -4,7 +4,7 @@ import { TestClient } from '../helpers/client.ts';
 import {
   disableLongTimers,
   openChat,
-  shownTexts,
+  readShownTexts,
   startTwoPeople,
   type TwoPeople,
 } from '../helpers/two-people.ts';
@@ -62,7 +62,7 @@ test.each([
   await takeAnnaOffline();
   await boris.client.signIn(boris.email, boris.password);
   await openChat(boris.client, withAnna);
-  expect(await shownTexts(boris.client, withAnna)).toContain('null'); // present, but still encrypted
+  expect(await readShownTexts(boris.client, withAnna)).toContain('null'); // present, but still encrypted
   await bringAnnaOnline();
   if (muteEvents.length > 0) {
     await expect.poll(() => people.server.core.events.isConnected(anna.id)).toBe(true);

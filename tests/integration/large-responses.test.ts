@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ConversationContext } from '@/model/types/timeline';
 import { TestClient } from '../helpers/client.ts';
-import { openWithoutReading, shownTexts, startTwoPeople } from '../helpers/two-people.ts';
+import { openWithoutReading, readShownTexts, startTwoPeople } from '../helpers/two-people.ts';
 
 /** A response has room for two of them, but never for the last one. */
 const createLongTexts = (name: string) =>
@@ -27,7 +27,7 @@ test('all long messages arrive, however few of them fit into a response', async 
   const sendTexts = async (texts: string[]) => {
     for (const text of texts) await anna.client.sendText(withBoris, text);
   };
-  const readShownNames = async () => getTextNames(await shownTexts(boris.client, withAnna));
+  const readShownNames = async () => getTextNames(await readShownTexts(boris.client, withAnna));
   await boris.client.kill();
   const missedTexts = ['раз', ...createLongTexts('a'), 'два', ...createLongTexts('b').slice(2)];
   await sendTexts(missedTexts);

@@ -3,7 +3,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { ask, signIn } from '../helpers/api-user.ts';
+import { callApi, signIn } from '../helpers/api-user.ts';
 import { startServer, type TestServer } from '../helpers/server.ts';
 
 let server: TestServer;
@@ -38,10 +38,10 @@ type TestAction = { perform(): Promise<unknown>; isDone(): Promise<unknown>; pat
 
 const createChild = () => server.createAccount({ birthday: '2015-04-01' });
 
-async function linkNewChild(parent: Parameters<typeof ask>[0]) {
+async function linkNewChild(parent: Parameters<typeof callApi>[0]) {
   const { email, userId } = await createChild();
-  await ask(parent, 'POST /parental/children/link/request-code', { email });
-  await ask(parent, 'POST /parental/children/link', { email, code: await server.mailedCode(email) });
+  await callApi(parent, 'POST /parental/children/link/request-code', { email });
+  await callApi(parent, 'POST /parental/children/link', { email, code: await server.mailedCode(email) });
   return userId;
 }
 
@@ -85,7 +85,7 @@ const ACTIONS: Record<string, () => Promise<TestAction>> = {
     const { listChildren, removeGuardian } = await import('@/api/parental-api');
     const boris = await signIn(server);
     const childId = await linkNewChild(boris);
-    await ask(boris, `POST /parental/children/${childId}/guardians`, { userIds: [anna.userId] });
+    await callApi(boris, `POST /parental/children/${childId}/guardians`, { userIds: [anna.userId] });
     return {
       perform: () => removeGuardian(childId, anna.userId),
       isDone: async () => (await listChildren()).children.every(({ user }) => user.id !== childId),
@@ -145,7 +145,7 @@ const ACTIONS: Record<string, () => Promise<TestAction>> = {
   'somebody leaves a group': async () => {
     const chats = await import('@/api/conversations-api');
     const boris = await signIn(server);
-    const { conversation } = await ask(boris, 'POST /conversations/group', { memberIds: [anna.userId] });
+    const { conversation } = await callApi(boris, 'POST /conversations/group', { memberIds: [anna.userId] });
     return {
       perform: () => chats.removeConversationMember(conversation.id, anna.userId),
       isDone: () =>
@@ -167,8 +167,8 @@ const ACTIONS: Record<string, () => Promise<TestAction>> = {
     const { acceptGroupInviteLink } = await import('@/api/group-invites-api');
     const { getConversationMembers } = await import('@/api/conversations-api');
     const boris = await signIn(server);
-    const { conversation } = await ask(boris, 'POST /conversations/group', { memberIds: [] });
-    const { token } = await ask(boris, `GET /conversations/${conversation.id}/invite-link`);
+    const { conversation } = await callApi(boris, 'POST /conversations/group', { memberIds: [] });
+    const { token } = await callApi(boris, `GET /conversations/${conversation.id}/invite-link`);
     return {
       perform: async () => expect(await acceptGroupInviteLink(token)).toBe('joined'),
       isDone: async () => (await getConversationMembers(conversation.id)).length === 2,
@@ -179,9 +179,9 @@ const ACTIONS: Record<string, () => Promise<TestAction>> = {
     const { getSpaces, removeSpaceMember } = await import('@/api/spaces-api');
     for (const { id, isLegacy } of await getSpaces()) if (!isLegacy) await removeSpaceMember(id, anna.userId);
     const boris = await signIn(server);
-    const { id } = await ask(boris, 'POST /spaces', {});
-    await ask(boris, `POST /spaces/${id}/members`, { userId: anna.userId });
-    const [request] = await ask(boris, 'GET /space-join-requests/mine');
+    const { id } = await callApi(boris, 'POST /spaces', {});
+    await callApi(boris, `POST /spaces/${id}/members`, { userId: anna.userId });
+    const [request] = await callApi(boris, 'GET /space-join-requests/mine');
     return {
       perform: () => acceptSpaceJoinRequest(request.id),
       isDone: async () => (await getSpaces()).some((space) => space.id === id),

@@ -2,8 +2,8 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import {
   numbered,
   openChat,
+  readShownTexts,
   sendAll,
-  shownTexts,
   startTwoPeople,
   type TwoPeople,
 } from '../helpers/two-people.ts';
@@ -28,8 +28,8 @@ test('two users exchange messages, each of which appears once in both chats', as
   await boris.client.sendText(withAnna, 'Привет, Анна!');
   await anna.client.waitForText(withBoris, 'Привет, Анна!');
   const texts = ['Привет, Борис!', 'Привет, Анна!'];
-  expect(await shownTexts(anna.client, withBoris)).toEqual(texts);
-  expect(await shownTexts(boris.client, withAnna)).toEqual(texts);
+  expect(await readShownTexts(anna.client, withBoris)).toEqual(texts);
+  expect(await readShownTexts(boris.client, withAnna)).toEqual(texts);
 });
 
 test('a rejected message shows the reason, lets the next one pass, and is sent on retry', async () => {
@@ -38,7 +38,7 @@ test('a rejected message shows the reason, lets the next one pass, and is sent o
   await setSwitches({ failNext: { count: 1, status: 403, method: 'POST', path: messagesPath(), body } });
   const rejectedId = await anna.client.sendText(withBoris, 'отказано');
   await anna.client.sendText(withBoris, 'следом');
-  expect((await shownTexts(anna.client, withBoris)).slice(-2)).toEqual(['failed: отказано', 'следом']);
+  expect((await readShownTexts(anna.client, withBoris)).slice(-2)).toEqual(['failed: отказано', 'следом']);
   const error = await anna.client.run(
     ({ messages }, id) => messages().byConversation[id]?.rows.find((row) => row.errorMessage)?.errorMessage,
     withBoris.conversationId,
@@ -48,7 +48,7 @@ test('a rejected message shows the reason, lets the next one pass, and is sent o
     context: withBoris,
     id: rejectedId,
   });
-  expect((await shownTexts(anna.client, withBoris)).slice(-2)).toEqual(['следом', 'отказано']);
+  expect((await readShownTexts(anna.client, withBoris)).slice(-2)).toEqual(['следом', 'отказано']);
 });
 
 test('messages arrive once and in order despite lost responses and broken connections', async () => {
@@ -66,8 +66,8 @@ test('messages arrive once and in order despite lost responses and broken connec
   await anna.client.run(({ messages }) => messages().flushPendingOutgoing());
   await boris.client.waitForText(withAnna, texts.at(-1)!);
   const filterSentTexts = (shown: string[]) => shown.filter((text) => text.includes('по порядку'));
-  expect(filterSentTexts(await shownTexts(boris.client, withAnna))).toEqual(texts);
-  expect(filterSentTexts(await shownTexts(anna.client, withBoris))).toEqual(texts);
+  expect(filterSentTexts(await readShownTexts(boris.client, withAnna))).toEqual(texts);
+  expect(filterSentTexts(await readShownTexts(anna.client, withBoris))).toEqual(texts);
 });
 
 test('a message that waits for the server is sent even while the decoy PIN hides its chat', async () => {
@@ -80,7 +80,7 @@ test('a message that waits for the server is sent even while the decoy PIN hides
   expect(hidden).toEqual([]);
   await anna.client.run(({ setDecoyMode }) => setDecoyMode(false));
   await openChat(anna.client, withBoris);
-  expect((await shownTexts(anna.client, withBoris)).at(-1)).toBe('до звонка');
+  expect((await readShownTexts(anna.client, withBoris)).at(-1)).toBe('до звонка');
 });
 
 test('a message is sent immediately, even if the chat’s encryption was switched on another device', async () => {
@@ -88,7 +88,7 @@ test('a message is sent immediately, even if the chat’s encryption was switche
   const body = { message: 'E2E_REQUIRED' };
   await setSwitches({ failNext: { count: 1, status: 409, method: 'POST', path: messagesPath(), body } });
   await anna.client.sendText(withBoris, 'нового образца');
-  expect((await shownTexts(anna.client, withBoris)).at(-1)).toBe('нового образца');
+  expect((await readShownTexts(anna.client, withBoris)).at(-1)).toBe('нового образца');
 });
 
 test('a message whose key is outdated again and again waits instead of being rejected', async () => {
@@ -120,7 +120,7 @@ test('a burst of messages updates the open chat once or twice, not once for each
     withAnna.conversationId,
   );
   // A sync may have delivered some of them at the same time.
-  const shown = async () => (await shownTexts(boris.client, withAnna)).slice(-100);
+  const shown = async () => (await readShownTexts(boris.client, withAnna)).slice(-100);
   await expect.poll(shown).toEqual(texts);
   expect(changes).toBeLessThan(4);
 });
@@ -139,7 +139,7 @@ test('messages that two users write offline appear once for both when they are b
     [anna.client, withBoris],
     [boris.client, withAnna],
   ] as const) {
-    const shown = async () => (await shownTexts(client, chat)).slice(-50).sort();
+    const shown = async () => (await readShownTexts(client, chat)).slice(-50).sort();
     await expect.poll(shown).toEqual([...annasTexts, ...borissTexts].sort());
   }
 });
@@ -170,7 +170,7 @@ test('an open chat loads the messages it has missed as soon as it receives a lat
   await anna.client.sendText(withBoris, 'слышно?');
   await boris.client.waitForText(withAnna, 'слышно?');
   await setSwitches({ muteEvents: [] });
-  expect((await shownTexts(boris.client, withAnna)).slice(-71)).toEqual([...texts, 'слышно?']);
+  expect((await readShownTexts(boris.client, withAnna)).slice(-71)).toEqual([...texts, 'слышно?']);
 });
 
 test('replying in a chat also loads the messages missed before the reply', async () => {
@@ -179,7 +179,7 @@ test('replying in a chat also loads the messages missed before the reply', async
   await setSwitches({ muteEvents: ['message.new', 'inbox.changed'] });
   await sendAll(boris.client, withAnna, texts);
   await anna.client.sendText(withBoris, 'ответ');
-  const lastTexts = async () => (await shownTexts(anna.client, withBoris)).slice(-71);
+  const lastTexts = async () => (await readShownTexts(anna.client, withBoris)).slice(-71);
   await expect.poll(lastTexts).toEqual([...texts, 'ответ']);
   await setSwitches({ muteEvents: [] });
 });
@@ -195,7 +195,7 @@ test('an open chat keeps working after its history was cleared on another device
   await anna.client.sendText(withBoris, 'с чистого листа');
   await boris.client.run(({ messages }, chat) => messages().resyncActiveConversation(chat), withAnna);
   await setSwitches({ muteEvents: [] });
-  expect((await shownTexts(boris.client, withAnna)).at(-1)).toBe('с чистого листа');
+  expect((await readShownTexts(boris.client, withAnna)).at(-1)).toBe('с чистого листа');
 });
 
 test('reopening and syncing a chat keeps every row object', async () => {

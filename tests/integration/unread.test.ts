@@ -4,10 +4,10 @@ import { TestClient } from '../helpers/client.ts';
 import {
   numbered,
   openChat,
-  openedAt,
   openWithoutReading,
+  readFirstUnreadText,
+  readShownTexts,
   sendAll,
-  shownTexts,
   startTwoPeople,
   type TwoPeople,
 } from '../helpers/two-people.ts';
@@ -73,7 +73,7 @@ test.each([
     await sendAll(anna.client, withBoris, texts);
     await openWithoutReading(boris.client, withAnna);
     await boris.client.run(({ messages }, chat) => messages().loadNewerHistory(chat), withAnna);
-    const shown = await shownTexts(boris.client, withAnna);
+    const shown = await readShownTexts(boris.client, withAnna);
     const firstUnreadIndex = shown.indexOf(`прочитано ${count}`) + 1;
     expect(shown.slice(firstUnreadIndex, firstUnreadIndex + 5)).toEqual(texts.slice(0, 5));
     expect(await getReadSequence(boris.client, withAnna, boris.id)).toBe(readSequence);
@@ -103,12 +103,12 @@ test('a chat that was read on another device opens at its end, even before the l
   await expect.poll(countUnread).toBe(10);
   await setSwitches({ muteEvents: MUTED_EVENTS });
   await openWithoutReading(otherDevice, withAnna);
-  expect(await openedAt(otherDevice, withAnna)).toBe('на двух устройствах 1');
+  expect(await readFirstUnreadText(otherDevice, withAnna)).toBe('на двух устройствах 1');
   await openChat(otherDevice, withAnna);
   await expect.poll(() => getReadSequence(otherDevice, withAnna, boris.id)).toBe(await newestSequence());
   await boris.client.run(async ({ list }) => list().syncFromServer({ full: true }));
   await openWithoutReading(boris.client, withAnna);
-  expect(await openedAt(boris.client, withAnna)).toBeNull();
+  expect(await readFirstUnreadText(boris.client, withAnna)).toBeNull();
   await otherDevice.close();
 });
 

@@ -192,8 +192,8 @@ test('a sign-out in another tab ends the call immediately, also for the other si
   const token = browser.entries.get('access_token');
   const { body } = await request(server, 'POST', '/conversations/direct', { userId: boris.id }, token);
   await startCall(body.conversation.id, { id: boris.id, name: 'Борис', avatarUri: null }, 'AUDIO');
-  await boris.event('call.incoming');
+  await boris.nextEvent('call.incoming');
   await tabs[0].session().logout();
-  expect(await boris.event('call.ended')).toMatchObject({ reason: 'CANCELLED' });
+  expect(await boris.nextEvent('call.ended')).toMatchObject({ reason: 'CANCELLED' });
   tabs[1].close();
 });

@@ -4,7 +4,7 @@ import { setAppStateForTest } from '@/platform/app-state.node';
 import { emitServerEvent } from '@/session/server-events';
 import { useAuthStore } from '@/store/auth-store';
 import { useCallStore } from '@/store/call-store';
-import { answers, callsOf, calls as moduleCalls } from '../../../../tests/helpers/push-module-mock';
+import { callsOf, mockResults, recordedCalls } from '../../../../tests/helpers/push-module-mock';
 
 const listeners: Record<string, (event: object) => void> = {};
 const sent: [event: string, payload: object][] = [];
@@ -49,11 +49,11 @@ let engine: typeof import('./call-engine');
 
 beforeAll(async () => {
   vi.useFakeTimers();
-  answers.addListener = (event: string, listener: (value: object) => void) => {
+  mockResults.addListener = (event: string, listener: (value: object) => void) => {
     listeners[event] = listener;
     return { remove() {} };
   };
-  Object.assign(answers, {
+  Object.assign(mockResults, {
     presentIncomingCall: true,
     isScreenOn: true,
     canUseFullScreenIntent: true,
@@ -66,7 +66,7 @@ beforeAll(async () => {
 afterEach(() => {
   engine.forceEndCall();
   setAppStateForTest('active');
-  sent.length = moduleCalls.length = 0;
+  sent.length = recordedCalls.length = 0;
 });
 
 test('a call answered before the app started is accepted once the session is restored', async () => {
@@ -84,7 +84,7 @@ test('ringing moves to the native call screen and back', () => {
   expect(callsOf('presentIncomingCall')).toMatchObject([[{ callId: '1', callerName: 'Борис' }]]);
   expect(callsOf('setCallHandledInApp')).toEqual([['1'], [null]]);
   listeners.onScreenState!({ on: true, unlocked: false });
-  moduleCalls.length = 0;
+  recordedCalls.length = 0;
   setAppStateForTest('active'); // still locked
   expect(callsOf('startCallRingtone')).toEqual([]);
   listeners.onScreenState!({ on: true, unlocked: true });
@@ -92,11 +92,11 @@ test('ringing moves to the native call screen and back', () => {
   expect(callsOf('dismissIncomingCall')).toHaveLength(1);
   expect(callsOf('setCallHandledInApp')).toEqual([['1']]);
 
-  moduleCalls.length = 0;
-  answers.presentIncomingCall = false;
+  recordedCalls.length = 0;
+  mockResults.presentIncomingCall = false;
   listeners.onScreenState!({ on: false, unlocked: false });
   expect(callsOf('startCallRingtone')).toHaveLength(1);
-  answers.presentIncomingCall = true;
+  mockResults.presentIncomingCall = true;
   listeners.onScreenState!({ on: true, unlocked: true });
 });
 
