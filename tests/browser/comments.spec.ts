@@ -86,20 +86,20 @@ test('scrolling down a channel marks the posts passed as read, but not the ones 
   await timeline.hover();
   await page.mouse.wheel(0, 2500);
   await expect.poll(readUnreadCount).toBeLessThan(before);
-  const countBelow = await timeline.evaluate((log) => {
+  const firstPostBelow = await timeline.evaluate((log) => {
     const { bottom } = log.getBoundingClientRect();
     const rows = [...log.querySelectorAll('[data-entry]')];
     const firstBelow = rows.find((row) => row.getBoundingClientRect().top > bottom);
-    return 61 - Number(/Река (\d+)/.exec(firstBelow!.textContent)![1]);
+    return Number(/Река (\d+)/.exec(firstBelow!.textContent)![1]);
   });
-  expect(await readUnreadCount()).toBeGreaterThanOrEqual(countBelow);
+  expect(await readUnreadCount()).toBeGreaterThanOrEqual(posts.length - firstPostBelow + 1);
 
   await timeline.focus();
-  const isRead = async () => {
+  const readToEnd = async () => {
     await page.keyboard.press('End'); // the posts on the way grow as they are rendered
     return (await chat.getByLabel(/^Непрочитанных/).count()) === 0;
   };
-  await expect.poll(isRead).toBe(true);
+  await expect.poll(readToEnd).toBe(true);
 });
 
 test('a channel reader sees why comments cannot be opened', async ({ browser, baseURL }) => {

@@ -56,7 +56,9 @@ test('Ctrl+Z also undoes on a German keyboard, where Z and Y are swapped', async
 const isRightToLeft = (container: Locator, words: string) =>
   container.evaluate((element, words) => {
     const textWalker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
-    while (!textWalker.currentNode.nodeValue?.includes(words)) if (!textWalker.nextNode()) return null;
+    while (!textWalker.currentNode.nodeValue?.includes(words)) {
+      if (!textWalker.nextNode()) return null;
+    }
     const node = textWalker.currentNode;
     const start = node.nodeValue!.indexOf(words);
     const [first, last] = [start, start + words.length - 1].map((letter) => {

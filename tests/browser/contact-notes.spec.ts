@@ -63,6 +63,7 @@ for (const place of ['on screen', 'behind a chat']) {
     const note = page.getByPlaceholder('Заметку видите только Вы');
     await note.fill('Возит верёвки');
     if (place === 'behind a chat') {
+      // As if the user had clicked a notification of the group.
       await page.evaluate((conversationId) => {
         const notification = { id: 'notification', data: { conversationId } };
         navigator.serviceWorker.dispatchEvent(

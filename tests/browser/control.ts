@@ -16,8 +16,8 @@ interface Person {
 }
 
 /**
- * `npm start` has a setting for each port. Tests and the bench use three consecutive ones: for the page, the API
- * and this one.
+ * `npm start` has a setting for each port. Tests and the bench use three consecutive ones: for the page, the
+ * API and this one.
  */
 const getControlPort = (pagePort: number) => (pagePort === ports.web ? ports.control : pagePort + 2);
 

@@ -30,10 +30,10 @@ test('new posts are counted without moving the feed, and swiping switches betwee
   await signIn(page, reader.email, reader.password);
   await page.goto('/feed');
   const card = (number: number) => page.getByRole('article').filter({ hasText: `Запись ${number}.` });
-  const touch = await createFinger(page);
+  const finger = await createFinger(page);
   await expect(card(14)).toBeInViewport();
   await expect(async () => {
-    await touch.swipe({ x: 200, y: 650 }, { x: 200, y: 250 });
+    await finger.swipe({ x: 200, y: 650 }, { x: 200, y: 250 });
     await expect(card(8)).toBeInViewport({ timeout: 300 });
   }).toPass();
   const positionBefore = await waitUntilStable(() => card(8).boundingBox());
@@ -49,10 +49,10 @@ test('new posts are counted without moving the feed, and swiping switches betwee
   // Twice, because a row that has moved must still respond to touch.
   const tab = (name: string) => page.getByRole('tab', { name, exact: true });
   for (let round = 0; round < 2; round++) {
-    await touch.swipe({ x: 330, y: 500 }, { x: 100, y: 504 });
+    await finger.swipe({ x: 330, y: 500 }, { x: 100, y: 504 });
     await expect(tab('Все')).toHaveAttribute('aria-selected', 'false');
     await expect(card(17)).not.toBeInViewport();
-    await touch.swipe({ x: 60, y: 500 }, { x: 300, y: 504 });
+    await finger.swipe({ x: 60, y: 500 }, { x: 300, y: 504 });
     await expect(tab('Все')).toHaveAttribute('aria-selected', 'true');
     await expect(card(17)).toBeInViewport({ ratio: 1 });
   }

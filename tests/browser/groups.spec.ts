@@ -25,7 +25,7 @@ async function openNewUser(browser: Browser, displayName: string, options: objec
 const openAnna = (browser: Browser) => openNewUser(browser, 'Анна Белова', WIDE);
 const openVera = (browser: Browser) => openNewUser(browser, `Вера ${randomBytes(4).toString('hex')}`, PHONE);
 
-/** Anna on a desktop, Boris and Vera on phones. */
+/** Signs in Anna on a desktop, and Boris and Vera on phones. */
 const openThree = (browser: Browser) =>
   Promise.all([openAnna(browser), openNewUser(browser, 'Борис Рудин', PHONE), openVera(browser)]);
 

@@ -9,8 +9,8 @@ import { openWindow } from './windows.ts';
 test.use({ ...WIDE, actionTimeout: 5000 });
 
 /**
- * Moves the focus to an element by pressing one key repeatedly. Fails if the focus was lost: it would take more
- * presses from there.
+ * Moves the focus to an element by pressing one key repeatedly. Fails if the focus was lost: it would take
+ * more presses from there.
  */
 async function focusByKey(target: Locator, key = 'Tab', maxPresses = 12) {
   const isFocused = () => target.evaluate((element) => element === document.activeElement);

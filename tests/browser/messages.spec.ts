@@ -1,13 +1,13 @@
 import { expect, type Page } from '@playwright/test';
-import { chatRow, composer, openAs, openFriends, send as type, WIDE } from './people.ts';
+import { chatRow, composer, openAs, openFriends, send, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 const log = (page: Page) => page.getByRole('log');
 const message = (page: Page, text: string) => log(page).getByText(text, { exact: true }).last();
 
-/** Sends a text, and waits until it has been delivered and stopped moving. */
-async function send(page: Page, text: string) {
-  await type(page, text);
+/** Sends a text, and waits until the server has responded and the message has stopped moving. */
+async function sendAndWait(page: Page, text: string) {
+  await send(page, text);
   await log(page).getByText(text.replace('[] ', '').replace('@sonya_klim', 'Соня Климова')).last().hover();
   await expect(log(page).getByLabel('Отправляется')).toHaveCount(0);
 }
@@ -19,7 +19,7 @@ async function choose(page: Page, text: string, item: string) {
 
 test('a reaction is added, replaced and removed', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
-  await send(igor, 'Как тебе идея?');
+  await sendAndWait(igor, 'Как тебе идея?');
   const react = async (emoji: string) => {
     await message(marina, 'Как тебе идея?').tap();
     await marina.getByRole('button', { name: `Реакция ${emoji}`, exact: true }).tap();
@@ -38,7 +38,7 @@ test('a reaction picked from the full list also plays its burst once for the oth
   browser,
 }) => {
   const { igor, marina } = await openFriends(browser);
-  await send(igor, 'Мы едем!');
+  await sendAndWait(igor, 'Мы едем!');
   await message(marina, 'Мы едем!').tap();
   await marina.getByRole('button', { name: 'Все реакции' }).tap();
   await marina.getByLabel('Поиск реакций').fill('огонь');
@@ -57,7 +57,7 @@ test('a reaction picked from the full list also plays its burst once for the oth
 
 test('selected words can be quoted', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
-  await send(igor, 'Берём палатку и котелок');
+  await sendAndWait(igor, 'Берём палатку и котелок');
   await expect(log(igor).getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible(); // from now on the row stays the same
   await message(igor, 'Берём палатку и котелок').hover(); // a new message first slides into place
   const textBox = await message(igor, 'Берём палатку и котелок').boundingBox();
@@ -68,7 +68,7 @@ test('selected words can be quoted', async ({ browser }) => {
   await igor.mouse.click(textBox!.x + 10, textBox!.y + 10, { button: 'right' });
   await igor.getByRole('menuitem', { name: 'Ответить с цитатой' }).click();
   await expect(composer(igor)).toBeFocused();
-  await send(igor, 'Она уже у меня');
+  await sendAndWait(igor, 'Она уже у меня');
   await expect(log(marina).getByRole('button', { name: /Ответ на сообщение.*: Берём?$/ })).toBeVisible();
 });
 
@@ -76,7 +76,7 @@ test("selected messages are copied as a transcript and deleted, the user's own o
   browser,
 }) => {
   const { igor, marina, friends } = await openFriends(browser);
-  await send(igor, 'Свое слово');
+  await sendAndWait(igor, 'Свое слово');
   await expect(message(marina, 'Свое слово')).toBeVisible();
   await composer(marina).pressSequentially('Чужое слово');
   await marina.getByRole('button', { name: 'Отправить' }).tap();
@@ -104,7 +104,7 @@ test("selected messages are copied as a transcript and deleted, the user's own o
 
 test('ticking a box in a sent list ticks it for both users', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
-  await send(igor, '[] купить верёвку');
+  await sendAndWait(igor, '[] купить верёвку');
   const box = (page: Page) => log(page).getByRole('checkbox', { name: /купить верёвку/ });
   await box(igor).click();
   await expect(box(igor)).toBeChecked();
@@ -117,8 +117,8 @@ test('a rejected message can be edited or sent again', async ({ browser }) => {
   await igor.route(/\/messages$/, (route) =>
     route.request().method() === 'POST' ? route.fulfill(rejection) : route.fallback(),
   );
-  await send(igor, 'Сначала нет');
-  await send(igor, 'Совсем нет');
+  await sendAndWait(igor, 'Сначала нет');
+  await sendAndWait(igor, 'Совсем нет');
   await expect(log(igor).getByRole('button', { name: 'Повторить' })).toHaveCount(2);
   await igor.unrouteAll();
 
@@ -146,7 +146,7 @@ test('a message cancelled while it is being sent disappears for both users, even
   await igor.routeWebSocket(/.*/, () => {});
   await igor.reload();
   await chatRow(igor, 'Марина Ветрова').click();
-  await type(igor, 'Поторопился');
+  await send(igor, 'Поторопился');
   await choose(igor, 'Поторопился', 'Отменить');
   responseAllowed.resolve();
   await deleted;
@@ -195,7 +195,7 @@ test('a group shows who has read a message', async ({ browser }) => {
     openAs(browser, 'sonya_klim'),
   ]);
   for (const page of [igor, sonya]) await page.getByRole('button', { name: /Выходные у озера/ }).click();
-  await send(igor, 'Сбор у вокзала, @sonya_klim');
+  await sendAndWait(igor, 'Сбор у вокзала, @sonya_klim');
   await expect(async () => {
     const down = sonya.getByRole('button', { name: /^К последнему сообщению/ });
     if (await down.isVisible()) await down.click();

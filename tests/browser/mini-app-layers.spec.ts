@@ -20,7 +20,7 @@ const openApp = (page: Page, bot: string) => goTo(page, `/miniapp/${bot}`);
 const findNoteField = (page: Page, bot: string) =>
   page.frameLocator(`iframe[title="${bot}"]`).getByLabel('Заметка');
 
-async function signInAnna(page: Page, baseURL: string | undefined) {
+async function signInAndOpenApp(page: Page, baseURL: string | undefined) {
   const { email, password } = await newPerson(baseURL, { displayName: 'Анна Белова' });
   await signIn(page, email, password);
   await openApp(page, 'echo_demo_bot');
@@ -33,7 +33,7 @@ test('up to three minimised mini apps keep their state, and are restored from th
   baseURL,
 }) => {
   const page = await openWindow(browser, { viewport: { width: 390, height: 800 }, hasTouch: true });
-  await signInAnna(page, baseURL);
+  await signInAndOpenApp(page, baseURL);
   const { swipe } = await createFinger(page);
   await swipe({ x: 195, y: 20 }, { x: 195, y: 400 });
   const bar = page.getByRole('button', { name: 'Развернуть мини-приложение' });
@@ -77,7 +77,7 @@ test('up to three minimised mini apps keep their state, and are restored from th
 
 test('a mini app keeps running at every window size', async ({ browser, baseURL }) => {
   const page = await openWindow(browser, WIDE);
-  await signInAnna(page, baseURL);
+  await signInAndOpenApp(page, baseURL);
   const app = page.frameLocator('iframe');
   const sheet = page.getByRole('dialog', { name: 'Эхо' });
   const search = page.getByPlaceholder('Поиск чатов');
