@@ -102,9 +102,8 @@ export async function finishUploads(clientMessageId: string): Promise<void> {
       await markFailed(record.localPendingId, UPLOAD_FAILED, record.retryCount);
       return;
     }
-    if (
-      !(await contextOfPending(record, await getLocalConversation(record.conversationId, getAccountDb())))
-    ) {
+    const chat = await getLocalConversation(record.conversationId, getAccountDb());
+    if (!(await contextOfPending(record, chat).catch(() => null))) {
       await markFailed(record.localPendingId, CHAT_NOT_FOUND, record.retryCount);
       return;
     }

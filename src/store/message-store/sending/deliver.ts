@@ -10,7 +10,7 @@ import { invokeMentionedSpaceBots } from '@/messaging/mentioned-bots';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { revokeSentFileUrl } from '@/platform/file-urls';
-import { isRetriableRequestFailure } from '@/session/api-client';
+import { fallbackIfRefused, isRetriableRequestFailure } from '@/session/api-client';
 import { isDeviceFullError } from '@/storage/db-errors';
 import {
   deletePendingOutgoing,
@@ -31,7 +31,7 @@ const log = createDevLogger('message-store');
 
 /**
  * Returns the context in which to send a message, or null if neither the device nor the server knows the
- * chat.
+ * chat. Rejects if the server cannot be reached.
  */
 export async function contextOfPending(
   { conversationId, conversationType, groupStateVersion, peerUserId }: PendingOutgoingMessage,
@@ -40,7 +40,7 @@ export async function contextOfPending(
   if (chat) return contextOfRecord(chat);
   // Comment threads and chats found through the feed are not in the list.
   if (conversationType) return { conversationId, conversationType, groupStateVersion, peerUserId };
-  const detail = await getConversation(conversationId).catch(() => null);
+  const detail = await fallbackIfRefused(getConversation(conversationId), null);
   return detail && contextOfDetail(detail);
 }
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { contextOfDetail } from '@/messaging/chat-context';
-import { updatePendingOutgoingStatus, upsertMessages } from '@/storage/messages';
-import { message, signInNewUser } from '@/storage/test-fixtures';
+import { updatePendingOutgoingStatus, upsertMessages, upsertPendingOutgoing } from '@/storage/messages';
+import { message, signInNewUser, unsent } from '@/storage/test-fixtures';
 import { useAuthStore } from '@/store/auth-store';
 import { useMessageStore } from '..';
 import { sendPending } from './outbox';
@@ -87,6 +87,26 @@ test('if nothing else is pending, a message is sent before it is stored, and cou
   writes[0]!.fail(new Error('disk full'));
   await sending;
   expect(getRows()[0]).toEqual(['раз', 'delivered']);
+});
+
+test('a message whose chat cannot be looked up while the server is busy is sent before later ones', async () => {
+  for (const fields of [{ conversationType: null }, {}]) {
+    const storing = upsertPendingOutgoing(unsent(`${writes.length}`, fields));
+    writes.at(-1)!.finish();
+    await storing;
+  }
+  const received = stubAcceptingServer();
+  const acceptingFetch = fetch;
+  const conversation = { id: 'chat', type: 'direct' };
+  let isBusy = true;
+  vi.stubGlobal('fetch', async (address: string, request: RequestInit) => {
+    if (!address.endsWith('/conversations/chat')) return acceptingFetch(address, request);
+    return isBusy ? new Response('{}', { status: 503 }) : Response.json({ conversation });
+  });
+  await sendPending('chat');
+  isBusy = false;
+  await sendPending('chat');
+  expect(received.map(({ clientMessageId }) => clientMessageId)).toEqual(['0', '1']);
 });
 
 test('a message is not sent from another account if its author signs out while it is being encrypted', async () => {
