@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
+import { AccountChangedError } from '@/core/current-account';
 import type { Contact } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAppAlertStore } from '@/store/alert-store';
@@ -11,7 +12,14 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useWidePaneStore } from '@/store/layout-store';
-import { askForSecretPhrase, confirmDeleteDirect, leaveOrDeleteGroup, toggleContact } from './chat-actions';
+import {
+  askForSecretPhrase,
+  confirmDeleteDirect,
+  leaveOrDeleteGroup,
+  moveOutOfSecret,
+  moveToSecret,
+  toggleContact,
+} from './chat-actions';
 
 vi.mock('expo-router', () => ({ router: {} }));
 
@@ -173,4 +181,10 @@ test.each([
   await askForSecretPhrase(chat({}));
   expect(hidden).toEqual(alertTitle ? [] : ['c']);
   expect(alerts().map(({ title }) => title)).toEqual(alertTitle ? [alertTitle] : []);
+});
+
+test('the next user does not learn that the previous one was hiding a chat or showing it again', async () => {
+  useConversationListStore.setState({ setSecret: () => Promise.reject(new AccountChangedError()) });
+  for (const move of [moveToSecret, moveOutOfSecret]) await move(chat({}));
+  expect(alerts()).toEqual([]);
 });

@@ -160,6 +160,7 @@ export async function moveToSecret({ conversationId }: Chat): Promise<void> {
     await useConversationListStore.getState().setSecret(conversationId, true);
     toast('Чат перенесён в скрытые');
   } catch (error) {
+    if (error instanceof AccountChangedError) return;
     appAlert('Ошибка', failureMessage(error, HIDE_FAILED));
   }
 }
@@ -189,6 +190,7 @@ export async function moveOutOfSecret({ conversationId }: Chat): Promise<void> {
   try {
     await useConversationListStore.getState().setSecret(conversationId, false);
   } catch (error) {
+    if (error instanceof AccountChangedError) return;
     appAlert('Ошибка', failureMessage(error, 'Не удалось вернуть чат — проверьте соединение'));
   }
 }
