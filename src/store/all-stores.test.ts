@@ -14,7 +14,6 @@ const DEVICE_STORES = [
   'useConnectionStore',
   'useEmojiPanelTabStore',
   'useFrozenLayout',
-  'useMediaToastStore',
   'usePresenceGapStore',
   'useStickerSuggestionsOpen',
   'useThemeStore',

@@ -1,4 +1,4 @@
-import { create } from 'zustand';
+import { createAccountStore } from '@/core/account-store';
 
 interface MediaToastState {
   message: string | null;
@@ -9,7 +9,7 @@ interface MediaToastState {
 }
 
 /** A single short notice at the bottom of the window ("saved", "copied") that disappears automatically. */
-export const useMediaToastStore = create<MediaToastState>()((set) => ({
+export const useMediaToastStore = createAccountStore<MediaToastState>((set) => ({
   message: null,
   show: (message) => set({ message }),
   hide: () => set({ message: null }),

@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest';
+import { AccountChangedError, setDecoyMode } from '@/core/current-account';
 import type { UserSummary } from '@/model/types/people';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { setStorageCleaner } from '@/platform/storage-cleanup';
-import { upsertLocalConversation } from '@/storage/conversations';
+import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
 import { getLocalDb } from '@/storage/local-db';
 import { chat, signInNewUser } from '@/storage/test-fixtures';
 import { updatePersonInLists, useConversationListStore } from '.';
@@ -82,4 +83,17 @@ test('a full device makes room for the settings that the server has accepted', a
     [{ archived: true, muted: true }],
     [{ pinned: true }],
   ]);
+});
+
+test('a chat hidden just before the decoy PIN is entered is hidden when the real chats return', async () => {
+  signInNewUser();
+  await upsertLocalConversation(chat({}));
+  vi.stubGlobal('fetch', async () => {
+    setDecoyMode(true);
+    return Response.json({});
+  });
+  const hiding = useConversationListStore.getState().setSecret('chat', true);
+  await expect(hiding).rejects.toThrow(AccountChangedError); // so that no one reports it over the decoy chats
+  setDecoyMode(false);
+  expect(await getLocalConversation('chat')).toMatchObject({ secret: true });
 });

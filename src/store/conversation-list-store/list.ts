@@ -30,7 +30,7 @@ import {
   upsertLocalConversation,
 } from '@/storage/conversations';
 import { isDeviceFullError } from '@/storage/db-errors';
-import { getLocalDb } from '@/storage/local-db';
+import { getLocalDb, type LocalDb } from '@/storage/local-db';
 import { readChainDesc } from '@/storage/messages';
 import { readPendingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
@@ -131,8 +131,11 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
    * Stores and shows settings that the server already has. A device too full to store them shows them until
    * it reads the chat again. Moving the chat to another list fails instead: that list would not contain it.
    */
-  async function storeAndShowSettings(conversationId: string, settings: Partial<Chat>) {
-    const db = getLocalDb();
+  async function storeAndShowSettings(
+    conversationId: string,
+    settings: Partial<Chat>,
+    db: Promise<LocalDb> = getLocalDb(),
+  ) {
     try {
       await retryAfterStorageCleanup(() => changeLocalConversation(conversationId, settings, db));
     } catch (error) {
@@ -145,6 +148,16 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
       return;
     }
     await refreshFromLocal([conversationId]);
+  }
+
+  /**
+   * Changes settings on the server, then here. If the decoy chats are displayed by then, stores them with the
+   * real ones all the same, but rejects, so that nothing reports the change.
+   */
+  async function changeSettings(conversationId: string, prefs: ConversationPrefs, settings: Partial<Chat>) {
+    const db = getLocalDb();
+    await Promise.all([db, saveConversationPrefs(conversationId, prefs)]);
+    await storeAndShowSettings(conversationId, settings, db);
   }
 
   async function removeExpiredMute(conversationId: string) {
@@ -301,14 +314,13 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
     async archiveConversation(conversationId) {
       noteArchivedMutation();
-      await saveConversationPrefs(conversationId, { archived: true, muted: true });
-      await storeAndShowSettings(conversationId, { archived: true, muted: true, mutedUntil: null });
+      const prefs = { archived: true, muted: true };
+      await changeSettings(conversationId, prefs, { ...prefs, mutedUntil: null });
     },
 
     async unarchiveConversation(conversationId) {
       noteArchivedMutation();
-      await saveConversationPrefs(conversationId, { archived: false });
-      await storeAndShowSettings(conversationId, { archived: false });
+      await changeSettings(conversationId, { archived: false }, { archived: false });
       await get().refreshArchivedCount();
     },
 
@@ -326,26 +338,22 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     },
 
     async setSecret(conversationId, secret) {
-      await saveConversationPrefs(conversationId, { secret });
-      await storeAndShowSettings(conversationId, { secret });
+      await changeSettings(conversationId, { secret }, { secret });
     },
 
     async setMuted(conversationId, muted, until = null) {
       const mutedUntil = muted ? until : null;
       const prefs: ConversationPrefs = mutedUntil ? { muted, mutedUntil } : { muted };
-      await saveConversationPrefs(conversationId, prefs);
-      await storeAndShowSettings(conversationId, { muted, mutedUntil });
+      await changeSettings(conversationId, prefs, { muted, mutedUntil });
     },
 
     async setNotificationSchedule(conversationId, { dndDays, dndFromMinutes, dndToMinutes, dndTimezone }) {
       const schedule = { dndDays, dndFromMinutes, dndToMinutes, dndTimezone };
-      await saveConversationPrefs(conversationId, schedule);
-      await storeAndShowSettings(conversationId, schedule);
+      await changeSettings(conversationId, schedule, schedule);
     },
 
     async setPinned(conversationId, pinned) {
-      await saveConversationPrefs(conversationId, { pinned });
-      await storeAndShowSettings(conversationId, { pinned });
+      await changeSettings(conversationId, { pinned }, { pinned });
     },
 
     async setAutoDelete(conversationId, seconds, applyToHistory = false) {

@@ -1,6 +1,6 @@
 import { router } from 'expo-router';
 import { useEffect, useMemo } from 'react';
-import { createSignInCheck } from '@/core/account-scope';
+import { createAccountCheck } from '@/core/current-account';
 import { chatName } from '@/messaging/chat-texts';
 import type { LocalConversationRecord } from '@/storage/types';
 import { appAlert } from '@/store/alert-store';
@@ -55,10 +55,10 @@ export function useSecretariesLoaded(): boolean {
 
 /** Shows an alert if the change fails. The store rolls it back itself. */
 export async function saveOrAlert(change: Promise<void>, title: string, text: string) {
-  const isSameSignIn = createSignInCheck();
+  const isSameAccount = createAccountCheck();
   try {
     await change;
   } catch {
-    if (isSameSignIn()) appAlert(title, text);
+    if (isSameAccount()) appAlert(title, text);
   }
 }

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { isDecoyMode } from '@/core/current-account';
+import { AccountChangedError, isDecoyMode } from '@/core/current-account';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { appAlert } from '@/store/alert-store';
 import { useConnectionStore } from '@/store/connection-store';
@@ -58,8 +58,9 @@ export function useCodeWord(
         setRevealed(false);
         await dropHiddenSpacesLocally().catch(() => {}); // repeated on the next connection
         await reload();
-      } catch {
-        appAlert('Ошибка', 'Не удалось скрыть пространства — проверьте соединение');
+      } catch (error) {
+        if (!(error instanceof AccountChangedError))
+          appAlert('Ошибка', 'Не удалось скрыть пространства — проверьте соединение');
       }
       setBusy(false);
     },
