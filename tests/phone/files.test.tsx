@@ -78,6 +78,23 @@ test.each([false, true])(
   },
 );
 
+test('a sent file whose copy is cut short does not count as downloaded', async () => {
+  const picked = new File(Paths.cache, 'озеро.jpg');
+  picked.create();
+  picked.write(bytesOf(1, 2, 3, 4));
+  mockUpload.mockResolvedValue();
+  const copy = jest.spyOn(File.prototype, 'copy').mockImplementationOnce(async (target) => {
+    (target as File).write(bytesOf(1, 2));
+    throw new Error('write failed: ENOSPC');
+  });
+  const photo = { name: picked.name, mime: 'image/jpeg', kind: 'image', conversationId: 'chat' } as const;
+  const { startUpload } = useAttachmentTransferStore.getState();
+  startUpload({ ...photo, transferId: 'cut-short', localUri: picked.uri });
+  await waitFor(() => expect(copy).toHaveBeenCalled());
+  await waitFor(() => expect(listStoredFiles('uploads')).toEqual([]));
+  expect(findStoredFile(finalAttachmentPath({ attachmentId: 'sent', name: photo.name }))).toBeNull();
+});
+
 test('a file that no longer exists when it is sent shows an error', async () => {
   const file = { name: 'план.txt', mime: 'text/plain', kind: 'file' } as const;
   const attachment = { ...file, localUri: 'file:///gone.txt', width: null, height: null };

@@ -217,8 +217,11 @@ async function finishUpload(
   const finalPath = finalAttachmentPath({ attachmentId, name });
   const sourceCopy = uploadSourceFile(run.id);
   const isOwnCopy = uri === getPersistentFileUri(sourceCopy); // otherwise it stays where others may need it
-  const storing = isOwnCopy ? moveStoredFile(sourceCopy, finalPath) : importFile(uri, finalPath);
-  const isStored = await storing.then(
+  const storeFile = async () => {
+    if (!isOwnCopy) await importFile(uri, sourceCopy);
+    await moveStoredFile(sourceCopy, finalPath); // only once complete: an existing file counts as downloaded
+  };
+  const isStored = await storeFile().then(
     () => true,
     () => false, // downloaded when needed
   );
