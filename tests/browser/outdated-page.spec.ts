@@ -13,7 +13,7 @@ test.use({ launchOptions: { ...BROWSER, args } });
 /** Matches hashed names of scripts, except those of workers, which are not requested through the page. */
 const SCRIPT = /(?<!worker)-(?:\d+v)?([0-9a-f]{32}\.js)/g;
 
-/** Returns a function that simulates a release, after which the server has all scripts only under new names. */
+/** Returns a function that simulates a release: afterwards, the server only has scripts with new names. */
 async function mockReleases(page: Page) {
   let version = 0;
   await page.context().route('**', async (route) => {

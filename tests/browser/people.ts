@@ -61,7 +61,7 @@ interface FriendsOptions {
   prepare?(): void;
 }
 
-/** Creates Igor and Marina, and opens their chat in a wide window for Igor and a phone-sized one for Marina. */
+/** Creates Igor and Marina, and opens their chat in a wide window for him and a phone-sized one for her. */
 export async function openFriends(browser: Browser, { hasTouch = true, prepare }: FriendsOptions = {}) {
   const friends = await newFriends(test.info().project.use.baseURL);
   const [igor, marina] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, { hasTouch })]);

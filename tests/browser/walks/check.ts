@@ -1,5 +1,5 @@
 import { readBrowserState } from './browser-mocks.ts';
-import { ALL_TOPICS, type Device, LOADED_BELOW, PAGE_SIZE } from './device.ts';
+import { ALL_TOPICS, type Device, LOADED_BELOW, PAGE_SIZE, wasInView } from './device.ts';
 import { type Chat, canBeUnread, isExpired, type Message, NO_TOPIC, type World } from './world.ts';
 
 interface ServerUnread {
@@ -7,11 +7,12 @@ interface ServerUnread {
   lastReadSequence: number;
 }
 
+const formatMessage = ({ number, sequence }: Message) => `№${number} (sequence ${sequence})`;
+
 const formatMessages = (messages: Message[]) =>
   messages.length > 6
     ? `${messages.slice(0, 5).map(formatMessage).join(', ')} and ${messages.length - 5} more`
     : messages.map(formatMessage).join(', ');
-const formatMessage = ({ number, sequence }: Message) => `№${number} (sequence ${sequence})`;
 
 async function fetchUnread(world: World, { chatId, post }: Chat): Promise<ServerUnread> {
   const get = <Result>(path: string) =>
@@ -39,32 +40,31 @@ async function fetchUnreadAtPost(world: World, { id, chat }: Message): Promise<n
 }
 
 /** Returns the messages that count as read although they were never in view. */
-function findWronglyRead({ messages }: Chat, lastReadSequence: number, devices: Device[]): Message[] {
-  const wasInView = ({ number }: Message) => devices.some(({ glimpsed }) => glimpsed.has(number));
-  return messages.filter(
-    (element) => canBeUnread(element) && element.sequence <= lastReadSequence && !wasInView(element),
+const findWronglyRead = ({ messages }: Chat, lastReadSequence: number, devices: Device[]): Message[] =>
+  messages.filter(
+    (message) => canBeUnread(message) && message.sequence <= lastReadSequence && !wasInView(devices, message),
   );
-}
 
 /**
- * Throws if a message that no one has seen already counts as read. This has to be checked right away, before
- * the reader looks at it.
+ * Throws if a message that no one has seen already counts as read. Has to run before the reader looks at the
+ * new messages.
  */
 export async function checkUnseenIsUnread(world: World, devices: Device[]) {
   for (const chat of world.chats) {
     const wronglyRead = findWronglyRead(chat, (await fetchUnread(world, chat)).lastReadSequence, devices);
     if (wronglyRead.length > 0)
       throw new Error(
-        `${chat.name}: counted as read although no one has seen it: ${formatMessages(wronglyRead)}`,
+        `${chat.name}: count as read although no one has seen them: ${formatMessages(wronglyRead)}`,
       );
   }
 }
 
 interface DisplayedCounts {
-  /** By chat; null if the list is not in view: a screen below two others is not rendered. */
+  /** In the chat list, by chat; null if its row is not in view. */
   rows: Record<string, number | null>;
   badge: number;
-  below: number | null;
+  /** On the button that scrolls to the newest message; null if it is not displayed. */
+  scrollButton: number | null;
   /** At the post with comments; null if it is out of view, or if there are too many to display a number. */
   comments: number | null;
   /** By title. */
@@ -88,7 +88,7 @@ const readDisplayedCounts = async (device: Device, chats: Chat[]): Promise<Displ
       });
       const buttons = [...document.querySelectorAll('[aria-label^="К последнему сообщению"]')];
       const scrollButton = buttons.findLast((button) => button.checkVisibility()); // another chat may be below
-      const commentsButton = [...document.querySelectorAll('[role=log] [role=button]')]
+      const commentCounts = [...document.querySelectorAll('[role=log] [role=button]')]
         .filter((button) => button.checkVisibility())
         .map(({ textContent }) => /\d+ комментари[ейвя]+(\d*)(\+?)/.exec(textContent))
         .findLast(Boolean);
@@ -99,8 +99,8 @@ const readDisplayedCounts = async (device: Device, chats: Chat[]): Promise<Displ
       const tabs = [...(topicTabs?.querySelectorAll('[role=tab]') ?? [])];
       return {
         rows: Object.fromEntries(rows),
-        below: scrollButton ? count(scrollButton) : null,
-        comments: commentsButton && !commentsButton[2] ? Number(commentsButton[1]) : null,
+        scrollButton: scrollButton ? count(scrollButton) : null,
+        comments: commentCounts && !commentCounts[2] ? Number(commentCounts[1]) : null,
         topics: Object.fromEntries(
           tabs.map((tab) => [tab.getAttribute('aria-label')!.split(',')[0]!, count(tab)]),
         ),
@@ -123,19 +123,21 @@ async function checkServer(world: World, devices: Device[], chat: Chat): Promise
   const firstUnseen = unreadMessages.findIndex(({ number }) => !world.seen.has(number));
   const wronglyUnread = unreadMessages.slice(0, firstUnseen === -1 ? unreadMessages.length : firstUnseen);
   return [
-    wronglyRead.length > 0 && `${chat.name}: read though nobody saw it: ${formatMessages(wronglyRead)}`,
-    wronglyUnread.length > 0 && `${chat.name}: seen and still unread: ${formatMessages(wronglyUnread)}`,
+    wronglyRead.length > 0 &&
+      `${chat.name}: count as read although no one has seen them: ${formatMessages(wronglyRead)}`,
+    wronglyUnread.length > 0 &&
+      `${chat.name}: were seen, but still count as unread: ${formatMessages(wronglyUnread)}`,
     unread !== unreadMessages.length &&
-      `${chat.name}: the server counts ${unread} where ${unreadMessages.length} are left`,
+      `${chat.name}: the server counts ${unread} unread messages instead of ${unreadMessages.length}`,
   ].filter((fault) => fault !== false);
 }
 
 /** Checks that a device displays the correct unread counts. */
 async function checkDevice(world: World, device: Device, badgeCount: number): Promise<string[]> {
   const faults: string[] = [];
-  const { rows, badge, below, comments, topics } = await readDisplayedCounts(device, world.chats);
+  const { rows, badge, scrollButton, comments, topics } = await readDisplayedCounts(device, world.chats);
   const isUnseen = ({ number }: Message) => !device.glimpsed.has(number);
-  /** A count may leave out messages after the mark that were seen on this device. */
+  /** A count may already leave out messages that were seen on this device, but do not count as read yet. */
   const checkCount = (label: string, displayed: number | null, max: number, min: number) => {
     if (displayed === null || (displayed >= min && displayed <= max)) return;
     const expected = min === max ? max : `${min} to ${max}`;
@@ -158,29 +160,31 @@ async function checkDevice(world: World, device: Device, badgeCount: number): Pr
   const { chat } = device;
   if (!chat) return faults;
 
-  const inView = await device.inView();
+  const inView = await device.listInView();
   if (inView.length === 0 && device.messages.some((message) => !isExpired(message))) {
     faults.push(`${chat.name}: the ${device.name} shows none of its messages`);
   }
   const unreadMessages = listUnread(chat);
-  const lowestSequence = Math.max(0, ...inView.map(({ sequence }) => sequence));
+  const lastVisibleSequence = Math.max(0, ...inView.map(({ sequence }) => sequence));
   const displayedMessages = unreadMessages.filter((message) => device.messages.includes(message));
   const unseenBelow = displayedMessages.filter(
-    (message) => message.sequence > lowestSequence && isUnseen(message),
+    (message) => message.sequence > lastVisibleSequence && isUnseen(message),
   );
-  // Topics only count the messages that are loaded: the newest ones if no button leads down to them.
+  // Topics only count the messages that are loaded. Without a scroll button, those are the newest ones.
   const areAllLoaded = chat.messages.length <= PAGE_SIZE;
   const areAllCounted = device.topic === ALL_TOPICS || areAllLoaded;
   checkCount(
-    `${chat.name}: the button down`,
-    below,
+    `${chat.name}: the scroll button`,
+    scrollButton,
     displayedMessages.length,
     areAllCounted ? unseenBelow.length : 0,
   );
-  if (below === null && unseenBelow.length > 0) {
-    faults.push(`${chat.name}: no button of the ${device.name} leads down to ${formatMessages(unseenBelow)}`);
+  if (scrollButton === null && unseenBelow.length > 0) {
+    faults.push(
+      `${chat.name}: the ${device.name} has no button that scrolls down to ${formatMessages(unseenBelow)}`,
+    );
   }
-  const areNewestLoaded = below === null || (areAllLoaded && unreadMessages.length <= LOADED_BELOW);
+  const areNewestLoaded = scrollButton === null || (areAllLoaded && unreadMessages.length <= LOADED_BELOW);
   const unseenLoaded = areNewestLoaded ? chat.messages.slice(-PAGE_SIZE / 2).filter(isUnseen) : [];
   for (const [topic, displayed] of Object.entries(topics)) {
     const inTopic = unreadMessages.filter((message) => [ALL_TOPICS, message.topic].includes(topic));
@@ -191,8 +195,8 @@ async function checkDevice(world: World, device: Device, badgeCount: number): Pr
 }
 
 /**
- * Returns everything that is wrong, in words. Only glimpsed messages may count as read, seen ones must, and
- * every count has to match what is left.
+ * Returns descriptions of everything that is wrong. Only glimpsed messages may count as read, seen ones must,
+ * and every displayed count has to match the remaining ones.
  */
 export async function findFaults(world: World, devices: Device[]): Promise<string[]> {
   const faults: string[] = [];

@@ -36,25 +36,27 @@ export async function waitUntil(isTrue: () => Promise<boolean>, ms: number): Pro
   return true;
 }
 
+/** Whether a message was in view on any of these devices, if only briefly. */
+export const wasInView = (devices: Device[], { number }: Message) =>
+  devices.some(({ glimpsed }) => glimpsed.has(number));
+
 /** One of the reader's two devices, and what they have seen on it. */
 export class Device {
   readonly name: string;
   readonly page: Page;
   readonly isPhone: boolean;
   readonly #world: World;
-  /** The chat that is open, as far as the walk knows. */
+  /** The chat that should be open after the steps so far. */
   chat: Chat | null = null;
-  /** Where leaving the chat leads, if not to the chat list. */
+  /** The post to which leaving the open chat returns, if it is the comments on one. */
   parentPost: Message | null = null;
   /** The topic that is displayed in a chat with topics, or all of them. */
   topic = ALL_TOPICS;
-  /** How often the app has locked on this device. It has a PIN from the first time on. */
+  /** How often the app has locked on this device, which has no PIN before the first time. */
   lockCount = 0;
-  /**
-   * Numbers of the messages that may count as read. Some are in view before it is known that they were sent.
-   */
+  /** Numbers of the messages that may count as read. Some are in view before the server confirms them. */
   readonly glimpsed = new Set<number>();
-  /** Runs once the reader has clicked something that leads elsewhere. */
+  /** Runs when the reader has clicked something that leads to a message, before it is in view. */
   onNavigationStarted: (() => Promise<unknown>) | null = null;
   /** Messages above the position at which the chat was opened from the list. */
   #aboveSearchedPart = new Set<number>();
@@ -90,29 +92,26 @@ export class Device {
     if (report.kind === 'seen') this.#markSeen(report.number, report.passedNumbers);
   }
 
-  /**
-   * Whether a message is unread. Seen messages after it might not count as read, because the read mark ends
-   * before it.
-   */
+  /** Whether a message is unread. If so, seen ones after it might not count as read either. */
   #isUnread = (message: Message | undefined) =>
     message !== undefined &&
     message.sequence > message.chat.lastReadSequence &&
     !this.#world.seen.has(message.number);
 
-  /** Records a message as seen, and those that the reader has passed on the way there. */
+  /** Records a message as seen, together with those that the reader has passed on the way there. */
   #markSeen(number: number, passedNumbers: number[]) {
     const [message] = this.#findMessages([number]);
     if (!message) return;
     const { chat, sequence } = message;
-    const first = Math.min(...this.#findMessages(passedNumbers).map((passed) => passed.sequence));
+    const firstPassed = Math.min(...this.#findMessages(passedNumbers).map((passed) => passed.sequence));
     const upToHere = chat.messages.filter((other) => canBeUnread(other) && other.sequence <= sequence);
-    const before = upToHere.findLast((other) => other.sequence < first);
-    if (before && this.#aboveSearchedPart.has(before.number)) {
+    const beforePassed = upToHere.findLast((other) => other.sequence < firstPassed);
+    if (beforePassed && this.#aboveSearchedPart.has(beforePassed.number)) {
       for (const other of upToHere) this.#world.seen.add(other.number);
     }
-    if (this.#isUnread(before)) return;
+    if (this.#isUnread(beforePassed)) return;
     for (const other of this.#filterByTopic(upToHere)) {
-      if (other.sequence >= first) this.#world.seen.add(other.number);
+      if (other.sequence >= firstPassed) this.#world.seen.add(other.number);
     }
   }
 
@@ -127,8 +126,8 @@ export class Device {
     messages.filter(({ chat, topic }) => chat !== this.chat || [ALL_TOPICS, topic].includes(this.topic));
 
   /**
-   * Records that an action of the reader has marked everything there as read, whether they have seen it or not.
-   * Messages after `newest` might not have reached the device yet.
+   * Records that the reader has marked these messages as read, whether they have seen them or not. Those with
+   * a higher number than `newest` might not have reached the device yet.
    */
   markAllRead(messages: Message[], newest = Number.POSITIVE_INFINITY) {
     for (const { number, sentAt, sequence, chat } of messages) {
@@ -144,7 +143,7 @@ export class Device {
     return this.#filterByTopic(this.chat?.messages ?? []);
   }
 
-  async inView(): Promise<Message[]> {
+  async listInView(): Promise<Message[]> {
     const inView = await this.page.evaluate(
       (name) => (window as unknown as Record<string, VisibilityTracker>)[name]!.inView,
       VISIBILITY_TRACKER,
@@ -199,10 +198,10 @@ export class Device {
     return this.page.locator(`[id="chat-row-${chatId}"]`);
   }
 
-  /** Whether the device shows this chat, or the chat list. */
-  async isShowing(chat: Chat | null, ms = 2000): Promise<boolean> {
+  /** Waits until the device shows this chat, or the chat list for null. Returns false after the timeout. */
+  async waitUntilShown(chat: Chat | null, ms = 2000): Promise<boolean> {
     if (!chat) return waitUntil(() => this.row(this.#world.chats[0]!).isVisible(), ms);
-    return waitUntil(async () => (await this.inView()).some((message) => message.chat === chat), ms);
+    return waitUntil(async () => (await this.listInView()).some((message) => message.chat === chat), ms);
   }
 
   /** Waits until the last action has been rendered and seen, before the next one starts. */
@@ -222,9 +221,9 @@ export class Device {
   }
 
   /**
-   * Runs `startNavigation`, and waits until one of these messages is in view. Until then the reader looks at nothing,
-   * because they have clicked something that leads there. The page may be reloaded for it. With `canReadMeanwhile` they
-   * may read on the way, like someone who steps through the matches of a search.
+   * Runs `startNavigation`, and waits until one of these messages is in view. Until then, nothing counts as
+   * seen, because the reader has clicked something that leads there. The page may reload on the way. With
+   * `canReadMeanwhile`, messages on the way do count, as when a search steps through its matches.
    */
   async navigate(
     targets: Message[],
@@ -244,7 +243,8 @@ export class Device {
     await setAwaitedNumbers(canReadMeanwhile ? null : numbers);
     await startNavigation();
     await this.onNavigationStarted?.();
-    const isTargetInView = async () => (await this.inView()).some(({ number }) => numbers.includes(number));
+    const isTargetInView = async () =>
+      (await this.listInView()).some(({ number }) => numbers.includes(number));
     const hasArrived = await waitUntil(isTargetInView, NAVIGATION_TIMEOUT_MS);
     await setAwaitedNumbers(null);
     await this.#waitUntilSettled();
@@ -252,21 +252,19 @@ export class Device {
     return hasArrived;
   }
 
-  /**
-   * Waits until the view no longer changes: a chat may first show another position than the one it leads to.
-   */
+  /** Waits until the view no longer changes: a chat may first show another position than its final one. */
   async #waitUntilSettled() {
-    let before = '';
+    let previousNumbers = '';
     await waitUntil(async () => {
-      const now = (await this.inView()).map(({ number }) => number).join();
-      const isSettled = now === before;
-      before = now;
+      const numbers = (await this.listInView()).map(({ number }) => number).join();
+      const isSettled = numbers === previousNumbers;
+      previousNumbers = numbers;
       if (!isSettled) await new Promise((resolve) => setTimeout(resolve, SETTLE_MS));
       return isSettled;
     }, NAVIGATION_TIMEOUT_MS);
   }
 
-  /** Starts again in the open chat: only what the reader sees from now on counts for certain. */
+  /** Forgets what was seen in the open chat: only what the reader sees from now on must count as read. */
   async restartTracking() {
     await this.page.evaluate(
       (name) => (window as unknown as Record<string, VisibilityTracker>)[name]!.restart(),
@@ -280,20 +278,20 @@ export class Device {
    * a first touch only stops the scrolling. On a busy machine, a tap may take so long that it selects a
    * message.
    */
-  async clickUntil(target: Locator, isDone: () => Promise<boolean>) {
+  async clickUntil(target: Locator, hasEffect: () => Promise<boolean>) {
     for (let attempt = 0; attempt < 5; attempt++) {
-      await this.click(target, { timeout: 1000 }).catch(() => {}); // what it opens may cover it by now
-      if (await isDone()) return;
+      await this.click(target, { timeout: 1000 }).catch(() => {}); // what the last click opened may cover it
+      if (await hasEffect()) return;
       const selection = this.button('Отменить выбор');
       if (await selection.isVisible()) await this.click(selection);
     }
-    throw new Error(`pressing ${target} has no effect`);
+    throw new Error(`clicking ${target} has no effect`);
   }
 
   async openFromList(chat: Chat) {
     this.setOpenChat(chat);
     this.#aboveSearchedPart = new Set(chat.messages.slice(0, -SEARCHED_MESSAGES).map(({ number }) => number));
-    await this.clickUntil(this.row(chat), () => this.isShowing(chat));
+    await this.clickUntil(this.row(chat), () => this.waitUntilShown(chat));
   }
 
   /** Opens the comments from their post, which is in view. */
@@ -302,7 +300,7 @@ export class Device {
     this.parentPost = comments.post!;
     const commentsButton = this.log.getByRole('button', { name: /\d+ комментари/ });
     await this.navigate(comments.messages, () =>
-      this.clickUntil(commentsButton, () => this.isShowing(comments)),
+      this.clickUntil(commentsButton, () => this.waitUntilShown(comments)),
     );
   }
 
@@ -310,7 +308,7 @@ export class Device {
     return this.page.getByPlaceholder('Поиск чатов');
   }
 
-  /** Restores the chat list as it was before the search. */
+  /** Clears the search, so that the list contains all chats again. */
   async closeListSearch() {
     if (!(await this.listSearch.inputValue())) return;
     await this.listSearch.fill('');
@@ -322,10 +320,10 @@ export class Device {
     const backButton = this.button(this.isPhone || post ? 'Назад' : 'Закрыть чат');
     if (post) {
       this.setOpenChat(post.chat);
-      await this.navigate([post], () => this.clickUntil(backButton, () => this.isShowing(post.chat)));
+      await this.navigate([post], () => this.clickUntil(backButton, () => this.waitUntilShown(post.chat)));
       return;
     }
-    const hasLeft = async () => (await this.inView()).length === 0 && !(await backButton.isVisible());
+    const hasLeft = async () => (await this.listInView()).length === 0 && !(await backButton.isVisible());
     await this.clickUntil(backButton, () => waitUntil(hasLeft, 1000));
     this.chat = null;
     await this.closeListSearch();

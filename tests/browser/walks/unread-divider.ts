@@ -1,13 +1,16 @@
-import { ALL_TOPICS, DELIVERY_MS, type Device, PAGE_SIZE, SEARCHED_MESSAGES, waitUntil } from './device.ts';
+import {
+  ALL_TOPICS,
+  DELIVERY_MS,
+  type Device,
+  PAGE_SIZE,
+  SEARCHED_MESSAGES,
+  waitUntil,
+  wasInView,
+} from './device.ts';
 import { type Chat, canBeUnread, type Message } from './world.ts';
 
-/**
- * Time for the divider to appear: on a busy machine, the chat may have to load many pages of messages first.
- */
+/** On a busy machine, the chat may have to load many pages of messages before the divider appears. */
 const DIVIDER_TIMEOUT_MS = 15_000;
-
-const wasInView = (devices: Device[], { number }: Message) =>
-  devices.some(({ glimpsed }) => glimpsed.has(number));
 
 /** Returns the messages that the reader cannot have seen. */
 export const findUnread = (chat: Chat, devices: Device[]): Message[] =>
@@ -23,7 +26,7 @@ export const findUnread = (chat: Chat, devices: Device[]): Message[] =>
 /**
  * Checks a chat that was opened from the list with these unread messages: the divider «Непрочитанные
  * сообщения» has to be above the first of them. It may be further up if the other device has read messages
- * while this one was offline, but never above what was read when everything was last at rest.
+ * while this one was offline, but never above those that were read at the last check of the server.
  */
 export async function checkUnreadDivider(device: Device, devices: Device[], unread: Message[]) {
   const others = devices.filter((other) => other !== device);

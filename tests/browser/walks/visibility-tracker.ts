@@ -6,8 +6,8 @@ export type VisibilityReport =
   /** The message was in view, if only briefly and in part. */
   | { kind: 'glimpsed'; number: number }
   /**
-   * The message was fully in view for so long that the reader cannot have missed it. `passedNumbers`: what they had in
-   * view since it last moved without them.
+   * The message was fully in view for so long that the reader cannot have missed it. `passedNumbers` are the
+   * messages that were fully in view since the list last moved without the reader scrolling.
    */
   | { kind: 'seen'; number: number; passedNumbers: number[]; tabs: string }
   /** The reader scrolled so fast between these messages that others between them were never rendered. */
@@ -18,13 +18,13 @@ export const formatNumber = (number: number) => `№${number}.`;
 
 /** The interface in the page, for the code that runs the walk. */
 export interface VisibilityTracker {
-  /** The reader is on the way to one of these, and looks at nothing until then. */
+  /** The reader has clicked something that leads to one of these. Until then, nothing counts as seen. */
   awaitedNumbers: number[] | null;
   /** From top to bottom. */
   inView: number[];
-  /** The one right below the divider «Непрочитанные сообщения», or null if that is not in view. */
+  /** The message right below the divider «Непрочитанные сообщения», or null if the divider is not in view. */
   belowDivider: number | null;
-  /** Starts again: what was in view until now may only have been displayed on the way to something else. */
+  /** Forgets what was seen: it may only have been displayed on the way to something else. */
   restart(): void;
 }
 
@@ -33,15 +33,13 @@ const REPORT_BINDING = 'reportVisibility';
 export const VISIBILITY_TRACKER = 'visibilityTracker';
 
 /**
- * Runs in the page and looks after every second frame, like a person would: what is rendered where, and what
- * covers it. It does not rely on the app.
+ * Runs in the page, and checks after every second frame which messages a person could see there. Relies only
+ * on what is rendered, not on what the app reports.
  */
 function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName: string; name: string }) {
-  /**
-   * For this long after the last key press, wheel event or touch, any movement is still caused by the reader.
-   */
+  /** For this long after a wheel event or touch, any movement is still caused by the reader. */
   const USER_SCROLL_MS = 1500;
-  /** A key may lead to messages that have yet to be loaded. */
+  /** Longer after a key press, which may lead to messages that have yet to be loaded. */
   const KEY_SCROLL_MS = 5000;
   const MOMENTUM_MS = 800;
   const SCROLL_KEYS = ['End', 'Home', 'PageUp', 'PageDown', 'ArrowUp', 'ArrowDown', ' '];
@@ -70,7 +68,7 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
 
   const glimpsed = new Set<number>();
   const seen = new Set<number>();
-  /** Since when each message has been in view without interruption. */
+  /** Since when each message has been fully in view without interruption. */
   let fullyVisibleSince = new Map<number, number>();
   let previousView: { log: Element; rows: number[] } | null = null;
   let passedNumbers = new Set<number>();
@@ -87,7 +85,7 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
   sessionStorage.removeItem(name);
   Object.assign(window, { [name]: tracker });
 
-  /** The titles of the open tabs, one of which may be a topic of the chat. */
+  /** Returns the titles of the selected tabs, one of which may be a topic of the chat. */
   const readOpenTabs = () =>
     [...document.querySelectorAll('[role=tab][aria-selected=true]')]
       .filter((tab) => tab.checkVisibility({ visibilityProperty: true })) // another chat may be below
@@ -113,7 +111,7 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
     return [...log.querySelectorAll('[data-entry]')]
       .map((row) => ({ row, number: getMessageNumber(row), box: row.getBoundingClientRect() }))
       .filter(({ number, box }) => number > 0 && box.bottom > area.top && box.top < area.bottom)
-      .sort((one, other) => one.box.top - other.box.top)
+      .sort((a, b) => a.box.top - b.box.top)
       .map(({ row, number, box }) => ({
         number,
         isBelowDivider: row.textContent.includes('Непрочитанные сообщения'),

@@ -7,12 +7,12 @@ import { STEPS } from './steps/index.ts';
 import type { StepContext } from './steps/step.ts';
 import { World } from './world.ts';
 
-/** How long the unread counts may take to settle. */
+/** How long the unread counts may take to become correct. */
 const UNREAD_TIMEOUT_MS = 8000;
-/** Longer than a visible message needs to count for certain. */
+/** A message that has been in view for this long must count as read. */
 const VIEWING_MS = 1600;
 
-/** Takes the steps that the seed determines. Returns what was done, and what was wrong in the end. */
+/** Takes random steps that depend only on the seed, and stops when a check or a step fails. */
 export async function walk(browser: Browser, url: string, { seed, steps }: { seed: number; steps: number }) {
   const random = new Random(seed);
   const stepLog: string[] = [];
@@ -33,12 +33,12 @@ export async function walk(browser: Browser, url: string, { seed, steps }: { see
   for (let stepNumber = 1; stepNumber <= steps && faults.length === 0; stepNumber++) {
     const device = random.pick(devices);
     const log = (text: string) => stepLog.push(`${stepNumber}. ${device.name}: ${text}`);
-    // Each step has a separate generator, so that one that is cut short by a timeout changes none of the next
-    // ones.
+    // Each step has its own generator: if a timeout cuts one short, the following ones stay the same.
     const stepRandom = new Random(random.between(0, 1e6));
     const context: StepContext = { world, device, devices, random: stepRandom, log };
     const possibleSteps = STEPS.filter((step) => step.isPossible?.(context) ?? true);
-    const step = random.pick(possibleSteps.flatMap((item) => Array<typeof item>(item.weight).fill(item)));
+    const weightedSteps = possibleSteps.flatMap((step) => Array<typeof step>(step.weight).fill(step));
+    const step = random.pick(weightedSteps);
     try {
       await step.run(context);
       for (const item of devices) await item.waitForRender();

@@ -15,7 +15,6 @@ export interface Message {
   chat: Chat;
   topic: string;
   isOwn: boolean;
-  /** Whether it mentions the reader. */
   mentionsReader: boolean;
   sentAt: number;
   writer: Person;
@@ -35,9 +34,9 @@ export interface Chat {
   topicIds: Record<string, string>;
   /** The post that these are the comments on. */
   post?: Message;
-  /** In order. */
+  /** By sequence. */
   messages: Message[];
-  /** How far the reader had read when everything was last at rest. */
+  /** The server's read mark at the last check. */
   lastReadSequence: number;
 }
 
@@ -48,7 +47,7 @@ interface SendResponse {
 interface WriteOptions {
   topic?: string;
   replyTo?: Message;
-  mentions?: boolean;
+  mentionsReader?: boolean;
   /** Adds a photo above the text. */
   photo?: boolean;
   random?: Random;
@@ -56,16 +55,16 @@ interface WriteOptions {
 
 const PHOTO = readFileSync('server/demo/files/noch.jpg');
 
-/** This many messages are sent in parallel. */
+/** How many messages are sent in parallel. */
 const BATCH_SIZE = 16;
 /** Distance of the post with comments from the newest one. No step deletes it. */
 const COMMENTED_POST_OFFSET = 30;
 
 export const TOPICS = ['Еда', 'Маршрут'];
-/** The app's name for the place of messages without a topic. */
+/** The app's name for the tab with messages that have no topic. */
 export const NO_TOPIC = 'General';
 
-const compareSequences = (one: Message, other: Message) => one.sequence - other.sequence;
+const compareSequences = (a: Message, b: Message) => a.sequence - b.sequence;
 
 /** The users of one walk, the chats they meet in, and everything written there. */
 export class World {
@@ -97,13 +96,13 @@ export class World {
     );
     this.reader = reader!;
     const [direct, channel, group] = await Promise.all([
-      this.#open('chat of two', [marina!], 'direct', { userId: reader!.userId }),
-      this.#open('channel', [igor!], 'group', {
+      this.#createChat('direct chat', [marina!], 'direct', { userId: reader!.userId }),
+      this.#createChat('channel', [igor!], 'group', {
         memberIds: [reader!.userId, marina!.userId],
         isChannel: true,
         channelUsername: `rivers_${igor!.userId.slice(0, 8)}`,
       }),
-      this.#open('group', [igor!, marina!], 'group', { memberIds: [reader!.userId, marina!.userId] }),
+      this.#createChat('group', [igor!, marina!], 'group', { memberIds: [reader!.userId, marina!.userId] }),
     ]);
     this.chats.push(direct, channel, group);
     await Promise.all([
@@ -117,7 +116,10 @@ export class World {
       this.write(channel, posts),
       ...[NO_TOPIC, ...TOPICS].map((topic) => this.write(group, 8, { topic })),
     ]);
-    const comments = await this.#openComments(channel.messages.at(-COMMENTED_POST_OFFSET)!, [igor!, marina!]);
+    const comments = await this.#createComments(channel.messages.at(-COMMENTED_POST_OFFSET)!, [
+      igor!,
+      marina!,
+    ]);
     this.chats.push(comments);
     await this.write(comments, 8);
   }
@@ -127,7 +129,7 @@ export class World {
     return this.chats.filter(({ post }) => !post);
   }
 
-  async #open(name: string, writers: Person[], kind: string, options: object): Promise<Chat> {
+  async #createChat(name: string, writers: Person[], kind: string, options: object): Promise<Chat> {
     const path = `/conversations/${kind}`;
     const { conversation } = await this.request<{ conversation: { id: string } }>(
       writers[0]!,
@@ -138,7 +140,7 @@ export class World {
     return { name, chatId: conversation.id, writers, topicIds: {}, messages: [], lastReadSequence: 0 };
   }
 
-  async #openComments(post: Message, writers: Person[]): Promise<Chat> {
+  async #createComments(post: Message, writers: Person[]): Promise<Chat> {
     const path = `/conversations/${post.chat.chatId}/messages/${post.id}/discussion`;
     const { conversationId } = await this.request<{ conversationId: string }>(post.writer, 'POST', path);
     return {
@@ -174,22 +176,22 @@ export class World {
 
   nextNumber = () => ++this.#lastNumber;
 
-  /** Lets other users write `count` messages there. */
+  /** Sends `count` messages from other users. */
   async write(chat: Chat, count: number, options: WriteOptions = {}): Promise<Message[]> {
     const { random } = options;
-    const messageTexts = Array.from({ length: count }, () => {
+    const drafts = Array.from({ length: count }, () => {
       const number = this.nextNumber();
-      const lines = '\nЕщё строка'.repeat(random && random.next() < 0.2 ? random.between(1, 5) : 0);
-      const name = options.mentions ? `@${this.reader.username} ` : '';
+      const extraLines = '\nЕщё строка'.repeat(random && random.next() < 0.2 ? random.between(1, 5) : 0);
+      const mention = options.mentionsReader ? `@${this.reader.username} ` : '';
       return {
         number,
-        text: name + formatNumber(number) + lines,
+        text: mention + formatNumber(number) + extraLines,
         writer: chat.writers[number % chat.writers.length]!,
       };
     });
-    const written: Message[] = [];
+    const sentMessages: Message[] = [];
     for (let from = 0; from < count; from += BATCH_SIZE) {
-      const batch = messageTexts.slice(from, from + BATCH_SIZE).map(async ({ number, text, writer }) => {
+      const batch = drafts.slice(from, from + BATCH_SIZE).map(async ({ number, text, writer }) => {
         const { message } = await this.request<SendResponse>(
           writer,
           'POST',
@@ -208,10 +210,10 @@ export class World {
         );
         return this.#recordMessage(chat, number, message, writer, options);
       });
-      written.push(...(await Promise.all(batch)));
+      sentMessages.push(...(await Promise.all(batch)));
     }
     chat.messages.sort(compareSequences);
-    return written;
+    return sentMessages;
   }
 
   #addPhoto({ chatId }: Chat, { username }: Person, caption: string) {
@@ -244,14 +246,14 @@ export class World {
       expiresAt: Infinity,
       topic: options.topic ?? NO_TOPIC,
       isOwn: writer === this.reader,
-      mentionsReader: options.mentions ?? false,
+      mentionsReader: options.mentionsReader ?? false,
     };
     chat.messages.push(message);
     this.byNumber.set(number, message);
     return message;
   }
 
-  /** Returns whether the reader's own message with this number has arrived. */
+  /** Records a message of the reader once the server has received it. Returns whether it has. */
   async recordOwnMessage(chat: Chat, number: number, topic: string): Promise<boolean> {
     const { messages } = await this.request<{ messages: (SendResponse['message'] & { senderId: string })[] }>(
       this.reader,

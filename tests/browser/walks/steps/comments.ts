@@ -1,7 +1,7 @@
 import { openPinnedMessage } from './navigation.ts';
 import type { Step } from './step.ts';
 
-/** Leaving the comments leads back to their post. */
+/** Opening comments. Leaving them leads back to their post. */
 export const COMMENTS: Step[] = [
   {
     weight: 3,

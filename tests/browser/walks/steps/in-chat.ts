@@ -4,7 +4,7 @@ import { formatNumber } from '../visibility-tracker.ts';
 import { NO_TOPIC, TOPICS } from '../world.ts';
 import { isInChat, type Step, type StepContext } from './step.ts';
 
-/** Flings on a phone if the distance is long. */
+/** On a phone, a long distance is a fling, whose momentum scrolls on. */
 async function scroll({ device }: StepContext, distance: number) {
   if (device.isPhone) {
     const [from, to] = distance > 0 ? [600, 250] : [250, 600];
@@ -21,10 +21,10 @@ export async function goToNewest({ device, log }: StepContext) {
   const { messages } = device;
   if (!(await device.clickIfVisible(device.button(/^К последнему сообщению/)))) return;
   device.markAllRead(messages);
-  await waitUntil(async () => (await device.inView()).includes(messages.at(-1)!), 5000);
+  await waitUntil(async () => (await device.listInView()).includes(messages.at(-1)!), 5000);
 }
 
-/** What the reader does in a chat, and on the way in and out. */
+/** What the reader does in a chat, including opening and leaving it. */
 export const IN_CHAT: Step[] = [
   {
     weight: 5,
@@ -90,13 +90,9 @@ export const IN_CHAT: Step[] = [
       await field.pressSequentially(formatNumber(number));
       device.markAllRead(messages);
       await device.click(device.button('Отправить'));
-      if (
-        !(await waitUntil(
-          () => world.recordOwnMessage(chat, number, topic === ALL_TOPICS ? NO_TOPIC : topic),
-          5000,
-        ))
-      )
-        throw new Error('the message never arrived on the server');
+      const sentTopic = topic === ALL_TOPICS ? NO_TOPIC : topic;
+      const hasArrived = await waitUntil(() => world.recordOwnMessage(chat, number, sentTopic), 5000);
+      if (!hasArrived) throw new Error('the message never arrived on the server');
     },
   },
   {
@@ -105,14 +101,17 @@ export const IN_CHAT: Step[] = [
     async run({ world, device, random, log }) {
       const chat = random.pick(world.listedChats);
       log(`marks the ${chat.name} as read in the list`);
-      const newestListed = /№(\d+)\./.exec((await device.row(chat).textContent()) ?? '');
+      const newestInList = /№(\d+)\./.exec((await device.row(chat).textContent()) ?? '');
       await device.row(chat).click({ button: 'right' });
       const items = device.page.getByRole('menuitem');
       await items.first().waitFor();
       const { messages } = chat;
-      if (await device.clickIfVisible(items.filter({ hasText: 'Отметить прочитанным' })))
-        device.markAllRead(messages, Number(newestListed?.[1] ?? 0)); // messages sent while the device was offline may still be on their way
-      else await device.page.keyboard.press('Escape');
+      if (await device.clickIfVisible(items.filter({ hasText: 'Отметить прочитанным' }))) {
+        // Messages sent while the device was offline may still be on their way.
+        device.markAllRead(messages, Number(newestInList?.[1] ?? 0));
+      } else {
+        await device.page.keyboard.press('Escape');
+      }
     },
   },
 ];

@@ -6,7 +6,7 @@ import { isInChat, isInList, pause, type Step, writeToOpenChat } from './step.ts
 
 const APP = 'Эхо';
 
-/** Interruptions between the reader and the chat. */
+/** Interruptions during which messages arrive that the reader cannot see. */
 export const INTERRUPTIONS: Step[] = [
   {
     weight: 2,
@@ -25,7 +25,7 @@ export const INTERRUPTIONS: Step[] = [
       device.parentPost = null;
       if (device.lockCount > 0) await enterPin(device);
       if (!device.isPhone) device.chat = null;
-      if (!(await device.isShowing(device.chat, 15_000)))
+      if (!(await device.waitUntilShown(device.chat, 15_000)))
         throw new Error('the page did not come back after reloading');
     },
   },
@@ -47,9 +47,7 @@ export const INTERRUPTIONS: Step[] = [
     isPossible: isInChat,
     async run(context) {
       const { device, log } = context;
-      log(
-        'restores the mini app, if there is one; 3 messages arrive in the chat below it, then minimizes it',
-      );
+      log('restores the mini app, if there is one; 3 messages arrive in the chat below, then minimizes it');
       const bar = device.button('Развернуть мини-приложение');
       if (!(await device.clickIfVisible(bar))) return;
       const minimizeButton = device.page
@@ -95,7 +93,7 @@ export const INTERRUPTIONS: Step[] = [
       await writeToOpenChat(context);
       await world.sendEvent('call.ended', { callId, reason: 'CANCELLED' });
       await pause(700);
-      // A device that was offline has not received the event.
+      // A device that was offline has missed the end of the call, and still rings.
       for (const { page } of devices)
         await page
           .getByRole('button', { name: 'Отклонить' })

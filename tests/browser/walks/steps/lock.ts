@@ -7,7 +7,7 @@ import { pause, type Step, writeToOpenChat } from './step.ts';
 const PIN = '2580';
 /** The app locks after three minutes. */
 const LOCKING_MINUTES = 4;
-/** Time for the server to receive what counts as read. */
+/** By then, the server has received what counts as read. */
 const READ_REPORT_MS = 700;
 
 const lockScreen = ({ page }: Device) => page.getByRole('dialog', { name: 'Введите код' });
@@ -32,14 +32,14 @@ async function setPin(device: Device, password: string) {
   await page.getByRole('button', { name: 'Пропустить' }).click();
   await page.getByText('Включён').waitFor();
   await page.goBack();
-  // Beside the list, the chat opens as it was.
-  if (chat && !device.isPhone) await device.clickUntil(device.row(chat), () => device.isShowing(chat));
+  // In a wide window, only the list comes back. From there, the chat opens as it was.
+  if (chat && !device.isPhone) await device.clickUntil(device.row(chat), () => device.waitUntilShown(chat));
 }
 
 export const LOCK: Step[] = [
   {
     weight: 2,
-    // No way leads back to comments from the page on which a PIN is set.
+    // After a PIN is set, the reader cannot go back to comments.
     isPossible: ({ device }) => device.lockCount > 0 || device.parentPost === null,
     async run(context) {
       const { world, device, devices, log } = context;
@@ -51,7 +51,8 @@ export const LOCK: Step[] = [
         'stays away until the app is locked; 3 messages arrive in the open chat behind the lock, then enters the PIN',
       );
       await setForeground(device.page, false);
-      await returnAfter(device.page, ++device.lockCount * LOCKING_MINUTES);
+      device.lockCount += 1;
+      await returnAfter(device.page, device.lockCount * LOCKING_MINUTES);
       await lockScreen(device).waitFor();
       await writeToOpenChat(context);
       await pause(READ_REPORT_MS);

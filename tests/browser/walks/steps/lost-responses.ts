@@ -4,10 +4,7 @@ import { isInChat, MESSAGE_REQUESTS, pause, type Step, type StepContext } from '
 
 const HANGING_MS = 2000;
 
-/**
- * Lets requests for messages hang and then fail. What the reader has seen of a chat that waits for them is
- * unknown.
- */
+/** Lets requests for messages hang and then fail. What the reader sees meanwhile need not count as read. */
 async function runWithoutResponses({ device, random }: StepContext, action: () => Promise<unknown>) {
   const isRejected = random.next() < 0.5;
   await device.page.route(MESSAGE_REQUESTS, async (route) => {
@@ -20,7 +17,7 @@ async function runWithoutResponses({ device, random }: StepContext, action: () =
   await device.restartTracking();
 }
 
-/** Responses that never arrive. */
+/** Opening chats and messages while responses are lost. */
 export const LOST_RESPONSES: Step[] = [
   {
     weight: 1,

@@ -15,7 +15,7 @@ import {
   type StepContext,
 } from './step.ts';
 
-/** A device has this many messages of each chat before it opens it. */
+/** A device has at least this many messages of each chat before the chat is opened. */
 const PRELOADED_MESSAGES = 10;
 /** A search finds this many messages before it has to page through the history. */
 const FIRST_SEARCH_PAGE_SIZE = 60;
@@ -23,7 +23,7 @@ const FIRST_SEARCH_PAGE_SIZE = 60;
 /** Another click on the same element within this time counts as a double click. */
 const DOUBLE_CLICK_MS = 800;
 
-/** Sometimes what the reader has clicked loads slowly, and more messages arrive where they still are. */
+/** Half of the time, the target loads slowly, and more messages arrive in the current chat. */
 async function navigateMaybeSlowly(
   { world, device, random, log }: StepContext,
   navigate: () => Promise<void>,
@@ -72,7 +72,7 @@ export async function openPinnedMessage(context: StepContext, target: Message) {
   });
 }
 
-/** The ways to a message, each of which leads away from the current view. */
+/** Everything that leads directly to a message elsewhere. */
 export const NAVIGATION: Step[] = [
   {
     weight: 3,
@@ -153,7 +153,7 @@ export const NAVIGATION: Step[] = [
       log(
         `${formatNumber(reply!.number)} replies to ${formatNumber(target.number)}; clicks the quote, if it is in view`,
       );
-      const isReplyInView = async () => (await device.inView()).includes(reply!);
+      const isReplyInView = async () => (await device.listInView()).includes(reply!);
       if (!(await waitUntil(isReplyInView, 1000))) return;
       const quote = device.log
         .locator('[data-entry]')
@@ -193,7 +193,7 @@ export const NAVIGATION: Step[] = [
       log('a mention and 10 more messages arrive; clicks the button that leads there, if there is one');
       const [mention] = await world.write(device.chat!, 1, {
         topic: getWritableTopic(context),
-        mentions: true,
+        mentionsReader: true,
       });
       await world.write(device.chat!, 10, { topic: getWritableTopic(context), random });
       const button = device.button(/^К упоминанию/);

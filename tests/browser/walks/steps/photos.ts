@@ -17,7 +17,7 @@ export const PHOTOS: Step[] = [
       const text = formatNumber(photo!.number);
       const count = random.pick([3, 30]);
       log(`opens the photo ${text}, if it is in view; ${count} messages arrive behind it, then closes it`);
-      const isPhotoInView = async () => (await device.inView()).includes(photo!);
+      const isPhotoInView = async () => (await device.listInView()).includes(photo!);
       if (!(await waitUntil(isPhotoInView, 1000))) return;
       const row = device.log.locator('[data-entry]').filter({ hasText: text });
       const viewer = device.page.getByRole('dialog', { name: 'Просмотр фото' });

@@ -9,7 +9,7 @@ export interface StepContext {
   devices: Device[];
   random: Random;
   /** Logs what is about to happen, for the report of the walk. */
-  log(words: string): void;
+  log(text: string): void;
 }
 
 /**
@@ -27,20 +27,19 @@ export const isInChat = ({ device }: StepContext) => device.chat !== null;
 
 export const isInList = ({ device }: StepContext) => device.chat === null;
 
-/** Picks one of its topics, or none. */
+/** Picks one of the chat's topics, or none. */
 export const pickTopic = ({ random }: StepContext, { topicIds }: Chat) =>
   random.pick([NO_TOPIC, ...Object.keys(topicIds)]);
 
-/** Requests for messages. */
 export const MESSAGE_REQUESTS = /\/(messages\?|inbox\/)/;
 
 export const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
-/** The topic to write in if the reader should see it on this device. */
+/** Returns the topic to write in so that the device displays the message. */
 export const getWritableTopic = ({ device }: StepContext) =>
   device.topic === ALL_TOPICS ? NO_TOPIC : device.topic;
 
-/** Sends messages that the reader would see if nothing were in the way. */
+/** Sends messages to the open chat, which the reader would see if nothing were in the way. */
 export async function writeToOpenChat(context: StepContext) {
   const { world, device, random } = context;
   await world.write(device.chat ?? random.pick(world.chats), 3, { topic: getWritableTopic(context), random });
