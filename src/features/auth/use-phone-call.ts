@@ -40,7 +40,8 @@ export function usePhoneCall(options: PhoneCallOptions) {
   const latestDigits = useRef(digits);
   latestDigits.current = digits;
 
-  // Editing the number invalidates everything requested for the previous one.
+  // Editing the number invalidates the call requested for the previous one. The countdown and the block stay:
+  // they may apply to the user or their address.
   const [requestedDigits, setRequestedDigits] = useState(digits);
   if (requestedDigits !== digits) {
     setRequestedDigits(digits);
