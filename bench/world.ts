@@ -117,7 +117,7 @@ export function getEchoBot({ server }: World): Promise<Person> {
 }
 
 /** Creates another user, with a long bot chat whose messages alternate between the threads. */
-export async function createBotReader(world: World, titles: string[]) {
+export async function createBotReader(world: World, threadTitles: string[]) {
   const { server } = world;
   const { core } = server;
   const bot = await getEchoBot(world);
@@ -125,7 +125,7 @@ export async function createBotReader(world: World, titles: string[]) {
   const { id } = getOrCreateChat(core, 'direct', LEGACY_SPACE_ID, bot.userId, reader.userId);
   const chat: SeededChat = { id, title: bot.displayName, messageCount: 0 };
   core.db.transaction(() => {
-    const threadIds = titles.map((title) => {
+    const threadIds = threadTitles.map((title) => {
       const threadId = randomUUID();
       core.db.run(
         'INSERT INTO bot_threads (id, conversationId, title, createdAt) VALUES (?, ?, ?, ?)',
@@ -142,7 +142,7 @@ export async function createBotReader(world: World, titles: string[]) {
       bot,
       LONG_CHAT_MESSAGES,
       Date.now() - LONG_CHAT_MESSAGES,
-      (number) => threadIds[number % titles.length]!,
+      (number) => threadIds[number % threadTitles.length]!,
     );
   });
   markAllRead(server);

@@ -5,7 +5,7 @@ import { getDeviceTimezone } from '@/platform/device-info';
 /** Server time minus local time, from the last response; null before the first one. */
 let serverClockOffsetMs: number | null = null;
 
-export const learnServerTime = (time: number) => {
+export const recordServerTime = (time: number) => {
   serverClockOffsetMs = time - Date.now();
 };
 

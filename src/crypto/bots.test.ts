@@ -1,7 +1,7 @@
 import { x25519 } from '@noble/curves/ed25519.js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { learnServerTime, serverNow } from '@/core/clock';
+import { recordServerTime, serverNow } from '@/core/clock';
 import { sealRecentHistoryToBot } from '@/messaging/assistant-history';
 import { encodeAttachmentMessage } from '@/model/contents/attachments';
 import { encodeContactMessage } from '@/model/contents/contact';
@@ -16,7 +16,7 @@ import { decodeIncomingEnvelope, prepareOutgoingEnvelope } from './message-envel
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 
-learnServerTime(Date.now() + 30 * DAY_MS); // this device's clock is behind
+recordServerTime(Date.now() + 30 * DAY_MS); // this device's clock is behind
 
 const chatKey = randomBytes(32);
 const storedKey = JSON.stringify({ kid: 'k1', key: bytesToBase64(chatKey) });

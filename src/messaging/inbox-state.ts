@@ -111,7 +111,7 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
       ...pendingPrefs.get(received.conversationId),
       unreadCount: countUnread(received, chatsById.get(received.conversationId)),
     }));
-    for (const step of entries.flatMap(entrySteps)) await transaction.run(...step);
+    for (const step of entries.flatMap(createEntrySteps)) await transaction.run(...step);
     for (const entry of entries) {
       const chat = chatsById.get(entry.conversationId);
       if (chat) result.changed += 1;
@@ -158,12 +158,12 @@ function countUnread(received: InboxDeltaEntry, chat: KnownChat | undefined): nu
 export const isRemovedFromList = ({ removed, hidden, archived, secret }: InboxDeltaEntry) =>
   removed || (hidden && !archived && !secret);
 
-const entrySteps = (entry: InboxDeltaEntry): SqlStep[] =>
+const createEntrySteps = (entry: InboxDeltaEntry): SqlStep[] =>
   isRemovedFromList(entry)
     ? [['DELETE FROM local_conversations WHERE conversationId = ?', [entry.conversationId]]]
-    : updateSteps(entry);
+    : createUpdateSteps(entry);
 
-function updateSteps(entry: InboxDeltaEntry): SqlStep[] {
+function createUpdateSteps(entry: InboxDeltaEntry): SqlStep[] {
   const { conversationId, unreadCount, hasUnreadReaction, secret, spaceId } = entry;
   const values: Record<string, SqlValue> = { unreadCount, secret: toFlag(secret), spaceId };
   if (unreadCount === 0) values.hasUnreadMention = 0;
@@ -180,10 +180,10 @@ function updateSteps(entry: InboxDeltaEntry): SqlStep[] {
       [...Object.values(values), conversationId],
     ],
   ];
-  return [...steps, ...lastMessageSteps(entry)];
+  return [...steps, ...createLastMessageSteps(entry)];
 }
 
-const lastMessageSteps = ({
+const createLastMessageSteps = ({
   conversationId,
   lastMessageAt,
   lastMessageSequence,
@@ -203,7 +203,7 @@ const lastMessageSteps = ({
  * themselves arrive.
  */
 export async function writeLastMessageTimes(entries: InboxDeltaEntry[]): Promise<void> {
-  const steps = entries.flatMap(lastMessageSteps);
+  const steps = entries.flatMap(createLastMessageSteps);
   if (steps.length > 0) await writeBatch(steps);
 }
 

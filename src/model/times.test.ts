@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { learnServerTime } from '@/core/clock';
+import { recordServerTime } from '@/core/clock';
 import {
   formatBirthday,
   formatBirthdayFromParts,
@@ -56,10 +56,10 @@ test('dates are formatted for lists, separators and copied messages', () => {
 });
 
 test('a device with a wrong clock shows the right day and the right age', () => {
-  learnServerTime(Date.parse(ago(DAY)));
+  recordServerTime(Date.parse(ago(DAY)));
   expect([ago(DAY), ago(0)].map(formatReadTime)).toEqual(['в 12:00', '20 мая в 12:00']);
   expect(formatBirthday('2004-05-20')).toBe('20 мая 2004 (20 лет)');
-  learnServerTime(Date.now());
+  recordServerTime(Date.now());
 });
 
 test.each([

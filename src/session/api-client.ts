@@ -1,5 +1,5 @@
 import { createSignInCheck, getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
-import { learnServerTime, serverNow } from '@/core/clock';
+import { recordServerTime, serverNow } from '@/core/clock';
 import { createAccountGuard, ownUserId, throwInDecoyMode } from '@/core/current-account';
 import { isText, optional, orNull, parseOne, type RecordParser, recordParser } from '@/model/parsers/parser';
 import { appVersion } from '@/platform/device-info';
@@ -149,7 +149,7 @@ function createSameAccountCheck(): () => boolean {
 
 function learnFromHeaders({ headers }: Response) {
   const serverTime = Date.parse(headers.get('date') ?? '');
-  if (!Number.isNaN(serverTime)) learnServerTime(serverTime);
+  if (!Number.isNaN(serverTime)) recordServerTime(serverTime);
   doesServerDeduplicate = headers.has('x-answers-kept');
 }
 

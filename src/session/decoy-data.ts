@@ -7,11 +7,11 @@ import type { ConversationDetail } from '@/model/types/chats';
 import type { Contact } from '@/model/types/people';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { MessageRow } from '@/model/types/timeline';
-import { contactSteps } from '@/storage/contacts';
-import { conversationSteps } from '@/storage/conversations';
+import { createContactSteps } from '@/storage/contacts';
+import { createConversationSteps } from '@/storage/conversations';
 import { DECOY_ID_PREFIX, setDecoyContent } from '@/storage/decoy-db';
 import { EMPTY_CHAT, EMPTY_MESSAGE } from '@/storage/fields';
-import { messageSteps, viewSteps, wholeHistorySteps } from '@/storage/messages';
+import { createMessageSteps, createViewSteps, createWholeHistorySteps } from '@/storage/messages';
 import type { LocalConversationRecord } from '@/storage/types';
 import { clearDecoyScenarioIds, getDecoyScenarioIds, setDecoyScenarioIds } from './secure-vault';
 
@@ -288,9 +288,9 @@ function createHistorySteps(conversationId: string) {
     decodedAt: null,
   }));
   return [
-    ...messageSteps(messages),
-    ...viewSteps(views),
-    ...wholeHistorySteps(conversationId, String(rows.length)),
+    ...createMessageSteps(messages),
+    ...createViewSteps(views),
+    ...createWholeHistorySteps(conversationId, String(rows.length)),
   ];
 }
 
@@ -298,8 +298,8 @@ setDecoyContent(() => {
   const chats = getDecoyConversationRecords();
   return [
     ["INSERT INTO local_inbox_state (id, revision, hasBaseline) VALUES (1, '0', 1)"], // the list is complete
-    ...conversationSteps(chats),
-    ...contactSteps(getDecoyContacts()),
+    ...createConversationSteps(chats),
+    ...createContactSteps(getDecoyContacts()),
     ...chats.flatMap(({ conversationId }) => createHistorySteps(conversationId)),
   ];
 });

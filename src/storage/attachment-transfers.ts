@@ -6,11 +6,11 @@ import { createRowWriter } from './rows';
 export interface AttachmentTransfer extends RecordOf<typeof TRANSFER_FIELDS> {}
 export type TransferStatus = AttachmentTransfer['status'];
 
-const transferSteps = createRowWriter('local_attachment_transfers', TRANSFER_FIELDS);
+const createTransferSteps = createRowWriter('local_attachment_transfers', TRANSFER_FIELDS);
 
 export async function upsertAttachmentTransfer(transfer: AttachmentTransfer): Promise<void> {
   const db = await getAccountDb();
-  for (const step of transferSteps([transfer])) await db.run(...step);
+  for (const step of createTransferSteps([transfer])) await db.run(...step);
 }
 
 export async function readAttachmentTransfer(id: string): Promise<AttachmentTransfer | null> {

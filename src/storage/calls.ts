@@ -5,7 +5,7 @@ import { getLocalDb } from './local-db';
 import { createRowReader, createRowWriter, JSON_LIST } from './rows';
 
 const toCall = createRowReader(CALL_FIELDS);
-const callSteps = createRowWriter('local_calls', CALL_FIELDS);
+const createCallSteps = createRowWriter('local_calls', CALL_FIELDS);
 
 /** Newest first. `before` is an ISO 8601 string. */
 export async function listLocalCalls({
@@ -25,7 +25,7 @@ export async function listLocalCalls({
 
 export async function upsertLocalCalls(calls: LocalCallRecord[]): Promise<void> {
   const db = await getLocalDb();
-  for (const step of callSteps(calls)) await db.run(...step);
+  for (const step of createCallSteps(calls)) await db.run(...step);
 }
 
 export async function removeLocalCall(callId: string): Promise<void> {

@@ -10,7 +10,7 @@ import type { ContactAliasCache, ContactNoteCache, ContactPhotoCache, LocalConta
 const log = createDevLogger('local-contacts');
 
 const toContact = createRowReader(CONTACT_FIELDS);
-export const contactSteps: (contacts: Contact[]) => SqlStep[] = createRowWriter(
+export const createContactSteps: (contacts: Contact[]) => SqlStep[] = createRowWriter(
   'local_contacts',
   CONTACT_FIELDS,
 );
@@ -27,7 +27,7 @@ export async function listLocalContacts(): Promise<LocalContactRecord[]> {
 export async function upsertLocalContacts(contacts: Contact[]): Promise<void> {
   const db = await getLocalDb();
   const write = async (batch: Contact[]) => {
-    for (const step of contactSteps(batch)) await db.run(...step);
+    for (const step of createContactSteps(batch)) await db.run(...step);
   };
   try {
     await write(contacts);

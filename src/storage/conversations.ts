@@ -14,8 +14,8 @@ import { type FieldNamesByRule, listFieldsByRule } from './field-types';
 import { CHAT_FIELDS } from './fields';
 import { getAccountDb, getLocalDb } from './local-db';
 import {
+  createInsertSteps,
   createRowReader,
-  insertSteps,
   JSON_LIST,
   overwriteColumns,
   overwriteColumnsUnlessNull,
@@ -217,10 +217,10 @@ export async function upsertLocalConversations(
   preservedColumns: readonly ServerColumn[] = [],
 ): Promise<void> {
   const db = await getLocalDb();
-  for (const step of conversationSteps(records, preservedColumns)) await db.run(...step);
+  for (const step of createConversationSteps(records, preservedColumns)) await db.run(...step);
 }
 
-export function conversationSteps(
+export function createConversationSteps(
   records: LocalConversationRecord[],
   preservedColumns: readonly ServerColumn[] = [],
 ): SqlStep[] {
@@ -229,7 +229,7 @@ export function conversationSteps(
     (column) => !preservedColumns.some((name) => name === column),
   );
   const conflictClause = `ON CONFLICT(conversationId) DO UPDATE SET ${overwriteColumns(replacedColumns)}, ${MERGE_ASSIGNMENTS}`;
-  return insertSteps('local_conversations', INSERTED_COLUMNS, rows, conflictClause);
+  return createInsertSteps('local_conversations', INSERTED_COLUMNS, rows, conflictClause);
 }
 
 /** Overwrites these fields of an existing chat. */
@@ -418,6 +418,6 @@ export async function upsertLocalConversationMembers(
   ]);
   await writeBatch([
     ['DELETE FROM local_conversation_members WHERE conversationId = ?', [conversationId]],
-    ...insertSteps('local_conversation_members', MEMBER_COLUMNS, rows),
+    ...createInsertSteps('local_conversation_members', MEMBER_COLUMNS, rows),
   ]);
 }

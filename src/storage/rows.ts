@@ -6,7 +6,7 @@ import { type Fields, listFlags, type RecordOf } from './field-types';
 const ROWS_PER_STATEMENT = 100;
 
 /** Returns statements for `writeBatch` that insert many rows each. */
-export function insertSteps(
+export function createInsertSteps(
   table: string,
   columns: readonly string[],
   rows: SqlValue[][],
@@ -28,9 +28,9 @@ export function insertSteps(
 /** Runs the same statements one by one, for rows that need no common transaction or already have one. */
 export async function insertRows(
   db: { run(sql: string, params?: SqlValue[]): Promise<unknown> },
-  ...rows: Parameters<typeof insertSteps>
+  ...rows: Parameters<typeof createInsertSteps>
 ): Promise<void> {
-  for (const step of insertSteps(...rows)) await db.run(...step);
+  for (const step of createInsertSteps(...rows)) await db.run(...step);
 }
 
 /** For `own_read_marks`, which only move forward. */
@@ -74,8 +74,8 @@ export function createRowReader<Described extends Fields>(fields: Described) {
 }
 
 /**
- * Returns a function that inserts records into such a table, or merges them with existing rows by the first
- * field. Missing values are empty.
+ * Returns a function that creates the statements which insert records into such a table, or merge them with
+ * existing rows by the first field. Missing values are empty.
  * `extraConflictClause` is for the table's other unique columns.
  */
 export function createRowWriter<Described extends Fields>(
@@ -96,7 +96,7 @@ export function createRowWriter<Described extends Fields>(
     const rows = records.map((record) =>
       columns.map((name) => toSql(record[name as keyof Described] ?? fields[name]!.empty)),
     );
-    return insertSteps(table, columns, rows, conflictClause);
+    return createInsertSteps(table, columns, rows, conflictClause);
   };
 }
 

@@ -1,6 +1,6 @@
 import { writeBatch } from './db-queues';
 import { getLocalDb } from './local-db';
-import { insertSteps } from './rows';
+import { createInsertSteps } from './rows';
 
 const TABLE = 'local_space_member_tags';
 
@@ -22,6 +22,6 @@ export async function replaceLocalSpaceMemberTags(
   const rows = [...tags].map(([userId, tag]) => [spaceId, userId, tag]);
   await writeBatch([
     [`DELETE FROM ${TABLE} WHERE spaceId = ?`, [spaceId]],
-    ...insertSteps(TABLE, ['spaceId', 'userId', 'tag'], rows),
+    ...createInsertSteps(TABLE, ['spaceId', 'userId', 'tag'], rows),
   ]);
 }

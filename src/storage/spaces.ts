@@ -5,7 +5,7 @@ import { createRowReader, createRowWriter, JSON_LIST } from './rows';
 import type { LocalSpaceRecord } from './types';
 
 const toSpace = createRowReader(SPACE_FIELDS);
-const spaceSteps = createRowWriter('local_spaces', SPACE_FIELDS);
+const createSpaceSteps = createRowWriter('local_spaces', SPACE_FIELDS);
 
 /** In the server's order. */
 export async function listLocalSpaces(): Promise<LocalSpaceRecord[]> {
@@ -21,7 +21,7 @@ export async function upsertLocalSpaces(
 ): Promise<void> {
   const db = await getLocalDb();
   const records = spaces.map((space, sortOrder) => ({ ...space, sortOrder, decryptedName: names[space.id] }));
-  for (const step of spaceSteps(records)) await db.run(...step);
+  for (const step of createSpaceSteps(records)) await db.run(...step);
 }
 
 export async function deleteLocalSpacesNotIn(ids: string[]): Promise<void> {

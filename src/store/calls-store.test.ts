@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { isServerTimeKnown, learnServerTime } from '@/core/clock';
+import { isServerTimeKnown, recordServerTime } from '@/core/clock';
 import { setDecoyMode } from '@/core/current-account';
 import type { CallHistoryEntry, LocalCallRecord } from '@/model/types/calls';
 import { emitServerEvent } from '@/session/server-events';
@@ -50,7 +50,7 @@ vi.mock('@/api/calls-api', () => {
   };
 });
 const { useCallsStore } = await import('./calls-store');
-learnServerTime(Date.now() + 60_000); // this device's clock is behind
+recordServerTime(Date.now() + 60_000); // this device's clock is behind
 
 const at = (minute: number) => new Date(Date.UTC(2026, 2, 1, 10, minute)).toISOString();
 const historyEntry = (id: string, minute: number, endReason = 'MISSED') =>

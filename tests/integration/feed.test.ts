@@ -13,7 +13,7 @@ async function requestAsAnna(method: string, path: string) {
 const openFeed = (client: TestClient) =>
   client.run(async ({ feed, waitUntil, list }) => {
     await waitUntil(() => list().isComplete);
-    await feed().openFromDevice();
+    await feed().loadFromDevice();
     await feed().load(null);
   });
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { learnServerTime } from '@/core/clock';
+import { recordServerTime } from '@/core/clock';
 import { checkRegistration, EMPTY_REGISTRATION, type RegistrationValues } from './registration-rules';
 
 const VALID_VALUES: RegistrationValues = {
@@ -27,6 +27,6 @@ test.each<[Partial<RegistrationValues>, object]>([
 });
 
 test('the minimum age is checked against server time, not a device clock that is years behind', () => {
-  learnServerTime(Date.parse('2040-01-01T12:00:00Z'));
+  recordServerTime(Date.parse('2040-01-01T12:00:00Z'));
   expect(checkRegistration({ ...VALID_VALUES, birthday: '01.04.2025' })).toEqual({});
 });

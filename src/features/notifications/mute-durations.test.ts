@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { learnServerTime } from '@/core/clock';
+import { recordServerTime } from '@/core/clock';
 import { isSilenced } from '@/model/quiet-time';
 import { formatMutedUntilLabel, getMuteEnd } from './mute-durations';
 
@@ -11,7 +11,7 @@ test.each([
   ['ahead', '2026-12-23T14:00:00'],
 ])('a mute lasts for the selected time on a device whose clock is %s', (_, deviceTime) => {
   vi.useFakeTimers({ now: new Date(deviceTime) });
-  learnServerTime(new Date('2026-12-22T12:00:00').getTime());
+  recordServerTime(new Date('2026-12-22T12:00:00').getTime());
   const mutedUntil = getMuteEnd(30);
   expect(mutedUntil).toBe(new Date('2026-12-22T12:30:00').toISOString());
   expect(formatMutedUntilLabel(mutedUntil)).toBe('до 12:30');

@@ -12,8 +12,8 @@ import type {
 import { notifyLocalMessagesChanged } from './changes';
 import type { StoredMessage } from './history';
 import { type StoredOutgoing, toPendingOutgoing } from './outbox';
-import { messageSteps } from './records';
-import { viewSteps } from './views';
+import { createMessageSteps } from './records';
+import { createViewSteps } from './views';
 
 /** Storing messages from the server takes one read and one write, whatever they bring along. */
 
@@ -70,8 +70,8 @@ export async function storeArrivedMessages({
   preview,
 }: ArrivedMessages): Promise<void> {
   await writeBatch([
-    ...messageSteps(messages),
-    ...viewSteps(views),
+    ...createMessageSteps(messages),
+    ...createViewSteps(views),
     [
       `DELETE FROM pending_outgoing_messages WHERE localPendingId IN ${JSON_LIST}`,
       [JSON.stringify(delivered)],

@@ -13,7 +13,7 @@ import { notifyLocalMessagesChanged } from './changes';
 
 /** Messages that the server has not accepted yet. They are sent even while the decoy chats are displayed. */
 
-const outgoingSteps = createRowWriter('pending_outgoing_messages', OUTGOING_FIELDS);
+const createOutgoingSteps = createRowWriter('pending_outgoing_messages', OUTGOING_FIELDS);
 
 export type StoredOutgoing = RecordOf<typeof OUTGOING_FIELDS>;
 
@@ -47,7 +47,7 @@ export async function upsertPendingOutgoing(message: PendingOutgoingMessage): Pr
   const row = toRow(message);
   await withUnsentBackup(row, async () => {
     const db = await getAccountDb();
-    const steps: SqlStep[] = [...outgoingSteps([row]), [KEEP_ORDER, [row.localPendingId]]];
+    const steps: SqlStep[] = [...createOutgoingSteps([row]), [KEEP_ORDER, [row.localPendingId]]];
     await db.batch(steps, { transaction: true }); // in one transaction: the sender reads the outbox right afterwards
     await db.save(); // a message shown as stored must survive if the page closes suddenly
   });
@@ -56,7 +56,7 @@ export async function upsertPendingOutgoing(message: PendingOutgoingMessage): Pr
 
 /** Stores a message in a decoy chat, where it stays pending forever. */
 export async function storeDecoyOutgoing(message: PendingOutgoingMessage): Promise<void> {
-  await writeBatch(outgoingSteps([toRow(message)]));
+  await writeBatch(createOutgoingSteps([toRow(message)]));
   notifyAdded(message);
 }
 

@@ -38,12 +38,12 @@ export const isAsStored = (record: LocalMessageRecord, stored: LocalMessageRecor
  * A message that is hidden on this device stays hidden. If the same message arrives under two ids, the first
  * is kept.
  */
-export const messageSteps = createRowWriter('local_messages', MESSAGE_FIELDS, 'ON CONFLICT DO NOTHING');
+export const createMessageSteps = createRowWriter('local_messages', MESSAGE_FIELDS, 'ON CONFLICT DO NOTHING');
 
 /** Stores all of them or none. */
 export async function upsertMessages(records: LocalMessageRecord[]): Promise<void> {
   if (records.length === 0) return;
-  await writeBatch(messageSteps(records));
+  await writeBatch(createMessageSteps(records));
   notifyLocalMessagesChanged({ conversationIds: records.map(({ conversationId }) => conversationId) });
 }
 
@@ -189,7 +189,7 @@ export async function hideCallNoticesLocally(callId?: string): Promise<MessageLo
 }
 
 /** Deletes the messages with all that belongs to them. */
-const deletionSteps = (condition: string, values: SqlValue[]): SqlStep[] =>
+const createDeletionSteps = (condition: string, values: SqlValue[]): SqlStep[] =>
   [
     ...['local_message_views', 'local_message_reactions', 'local_attachment_reactions'].map(
       (table) => `${table} WHERE messageId IN (SELECT messageId FROM local_messages WHERE ${condition})`,
@@ -211,7 +211,7 @@ export async function deletePrematurelyExpired(now: string): Promise<string[]> {
     [now],
   );
   if (premature.length === 0) return [];
-  await writeBatch(deletionSteps(prematureCondition, [now]));
+  await writeBatch(createDeletionSteps(prematureCondition, [now]));
   return [...new Set(premature.map(({ conversationId }) => conversationId))];
 }
 
@@ -225,7 +225,7 @@ export async function deleteMessagesBefore(conversationId: string, sequence: str
     values,
   );
   if (deleted.length === 0) return false;
-  await writeBatch(deletionSteps(condition, values));
+  await writeBatch(createDeletionSteps(condition, values));
   notifyLocalMessagesChanged({ messageIds: deleted.map(({ messageId }) => messageId) });
   return true;
 }
@@ -233,7 +233,7 @@ export async function deleteMessagesBefore(conversationId: string, sequence: str
 /** Deletes everything received in a chat, but not what is waiting to be sent there. */
 export async function deleteMessagesForConversation(conversationId: string): Promise<void> {
   await writeBatch([
-    ...deletionSteps('conversationId = ?', [conversationId]),
+    ...createDeletionSteps('conversationId = ?', [conversationId]),
     ['DELETE FROM conversation_sync_state WHERE conversationId = ?', [conversationId]],
     ['UPDATE local_conversations SET pinnedMessagesJson = NULL WHERE conversationId = ?', [conversationId]],
   ]);

@@ -2,7 +2,7 @@ import { writeBatch } from '../db-queues';
 import type { LocalMessageRecord, MessageView } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
 import { updateStep } from './records';
-import { viewSteps } from './views';
+import { createViewSteps } from './views';
 
 /** The new content of a message, as received and as displayed. */
 export interface Rewrite {
@@ -16,7 +16,7 @@ export async function rewriteMessages(rewrites: Rewrite[]): Promise<void> {
   if (rewrites.length === 0) return;
   await writeBatch([
     ...rewrites.map(({ changes, view }) => updateStep(view.messageId, changes)),
-    ...viewSteps(rewrites.map(({ view }) => view)),
+    ...createViewSteps(rewrites.map(({ view }) => view)),
   ]);
   notifyLocalMessagesChanged({ messageIds: rewrites.map(({ view }) => view.messageId) });
 }

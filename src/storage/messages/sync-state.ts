@@ -1,6 +1,6 @@
 import type { SqlStep } from '@/platform/sql';
 import { getLocalDb } from '../local-db';
-import { insertSteps, toFlag } from '../rows';
+import { createInsertSteps, toFlag } from '../rows';
 import type { ConversationSyncState } from '../types';
 
 type StoredState = Omit<ConversationSyncState, 'hasMoreHistory'> & { hasMoreHistory: number };
@@ -49,13 +49,13 @@ export async function setChangeRevision(conversationId: string, revision: string
 }
 
 /** Marks a chat as complete on the device, and as read. */
-export const wholeHistorySteps = (conversationId: string, lastSequence: string): SqlStep[] => [
-  ...insertSteps(
+export const createWholeHistorySteps = (conversationId: string, lastSequence: string): SqlStep[] => [
+  ...createInsertSteps(
     'conversation_sync_state',
     ['conversationId', 'newestSequence', 'oldestSequence', 'hasMoreHistory'],
     [[conversationId, lastSequence, '1', 0]],
   ),
-  ...insertSteps(
+  ...createInsertSteps(
     'own_read_marks',
     ['conversationId', 'sequence', 'toldSequence'],
     [[conversationId, lastSequence, lastSequence]],

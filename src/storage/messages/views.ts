@@ -1,7 +1,7 @@
 import type { SqlStep } from '@/platform/sql';
 import { writeBatch } from '../db-queues';
 import { getLocalDb } from '../local-db';
-import { insertSteps, JSON_LIST, overwriteColumns } from '../rows';
+import { createInsertSteps, JSON_LIST, overwriteColumns } from '../rows';
 import type { DecodedMessageText, MessageLocation, MessageView } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
 
@@ -13,9 +13,9 @@ import { notifyLocalMessagesChanged } from './changes';
 const COLUMNS = ['messageId', 'conversationId', 'renderText', 'decodeStatus', 'decodedAt'] as const;
 const ON_CONFLICT = `ON CONFLICT(messageId) DO UPDATE SET ${overwriteColumns(['renderText', 'decodeStatus', 'decodedAt'])}`;
 
-export function viewSteps(views: MessageView[]): SqlStep[] {
+export function createViewSteps(views: MessageView[]): SqlStep[] {
   const rows = views.map((view) => COLUMNS.map((column) => view[column]));
-  return insertSteps('local_message_views', COLUMNS, rows, ON_CONFLICT);
+  return createInsertSteps('local_message_views', COLUMNS, rows, ON_CONFLICT);
 }
 
 /** A text, with the edit time of the message it was decrypted from. */
@@ -36,7 +36,7 @@ export async function writeViewsSilently(decryptedViews: DecryptedView[]): Promi
   const editTimes = JSON.stringify(decryptedViews.map(({ view, editedAt }) => [view.messageId, editedAt]));
   const results = await writeBatch([
     [selectChanged, [editTimes]],
-    ...viewSteps(decryptedViews.map(({ view }) => view)),
+    ...createViewSteps(decryptedViews.map(({ view }) => view)),
     [`DELETE FROM local_message_views WHERE messageId IN (${selectChanged})`, [editTimes]],
   ]);
   return ((results?.[0]?.rows ?? []) as { messageId: string }[]).map(({ messageId }) => messageId);
@@ -45,7 +45,7 @@ export async function writeViewsSilently(decryptedViews: DecryptedView[]): Promi
 /** Uses one transaction and one notification for the texts of a whole page. */
 export async function writeViews(views: MessageView[]): Promise<void> {
   if (views.length === 0) return;
-  await writeBatch(viewSteps(views));
+  await writeBatch(createViewSteps(views));
   notifyLocalMessagesChanged({ messageIds: views.map(({ messageId }) => messageId) });
 }
 

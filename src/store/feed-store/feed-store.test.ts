@@ -498,7 +498,7 @@ test('behind the decoy PIN the feed is empty and sends no requests', async () =>
   setDecoyMode(true);
   try {
     server.requests = [];
-    await feed().openFromDevice();
+    await feed().loadFromDevice();
     await feed().load(null);
     await feed().syncPreferences();
     feed().toggleKind('bot');
@@ -595,7 +595,7 @@ test('messages deleted in a chat stay out of the feed, even if the server keeps 
 
 test('feed filters are synchronised between the user’s devices', async () => {
   await setItem('feedHiddenKinds', '["system"]');
-  await feed().openFromDevice();
+  await feed().loadFromDevice();
   expect(feed().hiddenKinds).toEqual(['system']);
   await feed().syncPreferences();
   expect(server.preferences.hiddenKinds).toEqual(['system']); // until now, only the device had it
@@ -672,7 +672,7 @@ test('the next user starts with their own filter, and the server receives nothin
   await useAuthStore.getState().logout();
   Object.assign(server, { preferences: { hiddenKinds: [], mutedConversationIds: [] }, requests: [] });
   signIn(signInNewUser());
-  await feed().openFromDevice();
+  await feed().loadFromDevice();
   await feed().syncPreferences();
   expect(feed().hiddenKinds).toEqual([]);
   expect(server.requests).not.toContain('PUT /feed/preferences');
@@ -694,7 +694,7 @@ test('a post waits above the feed until its entry arrives', async () => {
   const record = unsent('client-9', { conversationId: 'own', draftText: 'Всем привет', optionsJson });
   await upsertPendingOutgoing(record);
   await upsertPendingOutgoing(unsent('other'));
-  await feed().openFromDevice();
+  await feed().loadFromDevice();
   expect(feed().pendingPosts).toMatchObject([
     {
       conversationId: 'own',
@@ -717,7 +717,7 @@ test('a post waits above the feed until its entry arrives', async () => {
 test('a post that a full device cannot discard stays visible, because it will still be sent', async () => {
   const optionsJson = JSON.stringify({ feedAudience: { toContacts: true, spaceIds: [] } });
   await upsertPendingOutgoing(unsent('client-9', { conversationId: 'own', optionsJson }));
-  await feed().openFromDevice();
+  await feed().loadFromDevice();
   const { pendingPosts } = feed();
   await (await getAccountDb()).exec(`CREATE TRIGGER full BEFORE DELETE ON pending_outgoing_messages
     BEGIN SELECT RAISE(FAIL, 'database or disk is full'); END`);

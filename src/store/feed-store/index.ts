@@ -26,7 +26,7 @@ const openComposer = (content: Pick<FeedComposerState, 'mode' | 'target'>) =>
   feedState.setState(({ composer }) => ({ composer: { open: true, ...content, nonce: composer.nonce + 1 } }));
 
 const storeActions: FeedActions = {
-  async openFromDevice() {
+  async loadFromDevice() {
     await Promise.all([showStoredPreferences(), showCachedFeed(), showPendingPosts()]);
   },
   setActiveSpace: (activeSpaceId) => feedState.setState({ activeSpaceId }),

@@ -20,7 +20,7 @@ export const feedState = createAccountStore<FeedState>(
   }),
   {
     restoreAfterDecoyMode: ['activeSpaceId', 'repliedIds'],
-    load: ({ getState }) => getState().openFromDevice(),
+    load: ({ getState }) => getState().loadFromDevice(),
   },
 );
 

@@ -60,7 +60,7 @@ export interface FeedData {
 
 export interface FeedActions {
   /** Loads what the device has stored: the preferences, the displayed list and the waiting posts. */
-  openFromDevice(): Promise<void>;
+  loadFromDevice(): Promise<void>;
   setActiveSpace(spaceId: string | null): void;
   /** Adds a source before the server returns it. */
   addSource(source: FeedSource): void;

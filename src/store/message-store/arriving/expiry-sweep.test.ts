@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
-import { learnServerTime } from '@/core/clock';
+import { recordServerTime } from '@/core/clock';
 import { prepareStubEnvelope } from '@/crypto/legacy-stub';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { getDecoyConversationRecords } from '@/session/decoy-data';
@@ -92,11 +92,11 @@ test.each([
   const messages = [{ ...stored, id: messageId, ...encrypted }];
   vi.stubGlobal('fetch', async () => Response.json({ messages, hasMore: true }));
 
-  learnServerTime(Date.now() + 24 * 3_600_000);
+  recordServerTime(Date.now() + 24 * 3_600_000);
   await purgeExpiredLocalMessages();
   expect(await getLocalConversation(conversationId)).not.toMatchObject({ lastPreviewText: 'на час' });
 
-  learnServerTime(Date.now());
+  recordServerTime(Date.now());
   await restorePrematurelyExpired();
   expect((await readStoredMessages([messageId])).get(messageId)).toMatchObject({ deletedAt: null });
   if (!newer) expect(await getLocalConversation(conversationId)).toMatchObject({ lastPreviewText: 'на час' });
@@ -113,9 +113,9 @@ test('a message that expired on time stays expired on a device whose clock is sl
   await storeMessage('6', 'на минуту', new Date(Date.now() - 60_000).toISOString());
   await purgeExpiredLocalMessages();
 
-  learnServerTime(Date.now() - 24 * 3_600_000);
+  recordServerTime(Date.now() - 24 * 3_600_000);
   const sweep = purgeExpiredLocalMessages();
-  learnServerTime(Date.now()); // the first response arrives in the meantime
+  recordServerTime(Date.now()); // the first response arrives in the meantime
   await sweep;
   await restorePrematurelyExpired();
   expect((await readStoredMessages(['m6'])).get('m6')).toMatchObject({ ciphertext: null });

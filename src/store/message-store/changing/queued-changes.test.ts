@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { learnServerTime } from '@/core/clock';
+import { recordServerTime } from '@/core/clock';
 import { setDecoyMode, setOwnUserId } from '@/core/current-account';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { flushPendingOperations } from '@/messaging/pending-operations';
@@ -116,7 +116,7 @@ test('a pending edit is dropped for a newer text that cannot be decrypted, even 
   vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')));
   await useMessageStore.getState().editMessage(context, sent.messageId, 'Встреча в шесть', []);
   const hourAgo = Date.now() - 3_600_000;
-  learnServerTime(hourAgo);
+  recordServerTime(hourAgo);
   const editedAt = new Date(hourAgo + 5000).toISOString();
   const requests: string[] = [];
   vi.stubGlobal('fetch', async (_address: string, { method }: RequestInit) => {
@@ -127,7 +127,7 @@ test('a pending edit is dropped for a newer text that cannot be decrypted, even 
   await expect.poll(() => getMessageById(sent.messageId)).toMatchObject({ editedAt });
   expect(requests).not.toContain('PATCH');
   expect(await listPendingOperations()).toEqual([]);
-  learnServerTime(Date.now());
+  recordServerTime(Date.now());
 });
 
 test('a vote waits behind the decoy PIN, where the app cannot check whether another device has voted', async () => {
