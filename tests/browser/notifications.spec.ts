@@ -1,22 +1,23 @@
-import { expect } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { newPerson, say } from './control.ts';
 import { chatRow, signIn } from './people.ts';
 import { test } from './test.ts';
 import { BROWSER_STATE, mockBrowser, readBrowserState, setForeground } from './walks/browser-mocks.ts';
 
-/** Creates a user and two friends. */
-const newPeople = (url?: string) => Promise.all([newPerson(url), newPerson(url), newPerson(url)]);
+const newThreePeople = (url?: string) => Promise.all([newPerson(url), newPerson(url), newPerson(url)]);
+
+/** Returns the texts of all displayed notifications. */
+const readNotifications = async (page: Page) => (await readBrowserState(page)).notifications.join();
 
 test('clicking a notification opens its chat, even if that is covered by another chat', async ({
   page,
   baseURL,
 }) => {
-  const [anna, igor, marina] = await newPeople(baseURL);
+  const [anna, igor, marina] = await newThreePeople(baseURL);
   for (const friend of [igor, marina]) await say(baseURL, friend.username, anna.username, ['Привет']);
   await page.addInitScript(mockBrowser, BROWSER_STATE);
   await signIn(page, anna.email, anna.password);
   await expect(chatRow(page, igor.displayName)).toBeVisible();
-  const notifications = async () => (await readBrowserState(page)).notifications.join();
   for (const [friend, text] of [
     [igor, 'Первое'],
     [marina, 'Второе'],
@@ -24,7 +25,7 @@ test('clicking a notification opens its chat, even if that is covered by another
   ] as const) {
     await setForeground(page, false);
     await say(baseURL, friend.username, anna.username, [text]);
-    await expect.poll(notifications).toContain(text);
+    await expect.poll(() => readNotifications(page)).toContain(text);
     await setForeground(page, true, text);
     const message = page.getByRole('log').last().getByText(text, { exact: true });
     await expect(message).toBeInViewport();
@@ -37,7 +38,7 @@ test('a chat covered by one opened from a notification reopens at its first unre
   page,
   baseURL,
 }) => {
-  const [anna, igor, marina] = await newPeople(baseURL);
+  const [anna, igor, marina] = await newThreePeople(baseURL);
   const old = Array.from({ length: 30 }, (_, index) => `Сообщение ${index}`);
   await say(baseURL, igor.username, anna.username, old);
   await page.addInitScript(mockBrowser, BROWSER_STATE);
@@ -53,8 +54,7 @@ test('a chat covered by one opened from a notification reopens at its first unre
   await setForeground(page, false);
   await say(baseURL, igor.username, anna.username, ['Первое', 'Второе', 'Третье']);
   await say(baseURL, marina.username, anna.username, ['Срочно']);
-  const notifications = async () => (await readBrowserState(page)).notifications.join();
-  await expect.poll(notifications).toContain('Срочно');
+  await expect.poll(() => readNotifications(page)).toContain('Срочно');
   await setForeground(page, true, 'Срочно');
   await expect(page.getByRole('log').last().getByText('Срочно')).toBeInViewport();
   await page.waitForTimeout(900); // another click right away would be ignored as accidental

@@ -8,7 +8,7 @@ import { openWindow } from './windows.ts';
 const SEARCH_FAILED = 'Не удалось выполнить поиск. Проверьте подключение.';
 const PHONE = { hasTouch: true, isMobile: true };
 
-test('an offline search does not claim that there are no results, and shows them once back online', async ({
+test('an offline search reports an error instead of no results, and shows the results once back online', async ({
   browser,
   baseURL,
 }) => {
@@ -24,7 +24,7 @@ test('an offline search does not claim that there are no results, and shows them
     // Two letters only search open groups.
     for (const text of ['щщ', stranger.displayName, `@${stranger.username}`]) {
       await searchField.fill(text);
-      await expect(page.getByText(SEARCH_FAILED).first()).toBeInViewport(); // the next tab, which is out of view, also contains it
+      await expect(page.getByText(SEARCH_FAILED).first()).toBeInViewport(); // the next tab also contains it, out of view
       await expect(page.getByText('Ваш поиск не дал результатов')).toHaveCount(0);
     }
     await page.context().setOffline(false);

@@ -4,7 +4,7 @@ import { chatRow, composer, dropResponse, send, signIn, WIDE } from './people.ts
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-/** Opens a chat with a user who is not a contact yet. */
+/** Searches for a user who is not a contact yet, and opens a chat with them. */
 async function openChatWith(
   page: Page,
   { username, displayName }: { username: string; displayName: string },

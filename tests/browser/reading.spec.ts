@@ -124,7 +124,7 @@ test('a message that arrives during a touch moves into view once the finger is l
   await expect.poll(getMessageBottom).toBeLessThan(y);
 });
 
-/** Opens the chat list, in which one chat has a hundred unread messages. */
+/** Opens a chat list with a chat that has a hundred unread messages. */
 async function openListWithUnread(browser: Browser) {
   const { baseURL } = test.info().project.use;
   const [reader, friend] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);

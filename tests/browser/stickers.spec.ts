@@ -23,10 +23,10 @@ async function findAnimatedSticker(baseURL: string | undefined, username: string
 
 const openChat = (page: Page) => page.getByRole('button', { name: /Марина Ветрова/ }).click();
 
-async function expectAnimated(canvas: Locator) {
-  await expect(canvas).toBeInViewport();
-  const before = await canvas.screenshot();
-  await expect.poll(async () => before.equals(await canvas.screenshot())).toBe(false);
+async function expectAnimated(sticker: Locator) {
+  await expect(sticker).toBeInViewport();
+  const firstFrame = await sticker.screenshot();
+  await expect.poll(async () => firstFrame.equals(await sticker.screenshot())).toBe(false);
 }
 
 function formatStickerMessage(baseURL: string | undefined, { id, mime }: Sticker) {

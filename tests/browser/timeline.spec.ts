@@ -135,7 +135,7 @@ test('marking an open chat as read in the list also clears the count on its scro
   await expect(chat.getByLabel(/^Непрочитанных/)).toHaveCount(0);
 });
 
-test('a chat with new messages that the chat list has missed opens at the first of them, and marks no unseen ones as read', async ({
+test('a chat opens at its first new message even if the chat list has missed it, and marks no unseen ones as read', async ({
   browser,
 }) => {
   let dropsEvents = false;
