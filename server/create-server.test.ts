@@ -19,8 +19,9 @@ test('only one server at a time can use a data folder', async () => {
   await next.close();
 });
 
-test('after a backup is restored, new data gets higher numbers than anything devices already have', async () => {
-  const write = async (user: ApiUser) => {
+test('after a backup is restored, new sequences and revisions exceed all that devices know', async () => {
+  /** Returns the sequence of the message, and the revisions of the inbox and the chat. */
+  const sendAndEditMessage = async (user: ApiUser) => {
     const { conversation } = await callApi(user, 'GET /conversations/saved');
     const { message } = await callApi(user, `POST /conversations/${conversation.id}/messages`, {
       clientMessageId: crypto.randomUUID(),
@@ -35,17 +36,17 @@ test('after a backup is restored, new data gets higher numbers than anything dev
     const changes = await callApi(user, `GET /conversations/${conversation.id}/messages/changes`);
     return [message.sequence, inbox.revision, changes.revision].map(Number);
   };
-  const before = await startServer({ dataFolder: path.join(dataFolder, 'data') });
-  const anna = await signIn(before);
-  await write(anna);
-  const copy = path.join(dataFolder, 'copy');
-  cpSync(path.join(dataFolder, 'data'), copy, { recursive: true });
-  await write(anna);
-  const numbersBefore = await write(anna);
-  await before.close();
+  const originalServer = await startServer({ dataFolder: path.join(dataFolder, 'data') });
+  const anna = await signIn(originalServer);
+  await sendAndEditMessage(anna);
+  const backup = path.join(dataFolder, 'backup');
+  cpSync(path.join(dataFolder, 'data'), backup, { recursive: true });
+  await sendAndEditMessage(anna);
+  const knownNumbers = await sendAndEditMessage(anna);
+  await originalServer.close();
 
-  const after = await startServer({ dataFolder: copy });
-  const numbersAfter = await write(await signIn(after, anna));
-  expect(numbersAfter.map((number, index) => number > numbersBefore[index]!)).toEqual([true, true, true]);
-  await after.close();
+  const restoredServer = await startServer({ dataFolder: backup });
+  const newNumbers = await sendAndEditMessage(await signIn(restoredServer, anna));
+  expect(newNumbers.map((number, index) => number > knownNumbers[index]!)).toEqual([true, true, true]);
+  await restoredServer.close();
 });

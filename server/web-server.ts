@@ -157,8 +157,8 @@ function createContentPolicy(apiUrl: string) {
     `media-src 'self' blob: data: ${apiUrl}`,
     "style-src 'self' 'unsafe-inline'",
     "font-src 'self' data:",
-    // Mini apps of the local server have separate origins. A phone link in one of them leads nowhere; if it
-    // were blocked here, the mini app's page would be lost.
+    // Mini apps of the local server have separate origins. Phone and mail links must be allowed as well: the
+    // browser replaces a mini app with an error page when it blocks one.
     `frame-src https: tel: sms: mailto: ${apiUrl} http://localhost:*`,
     // Prevents clickjacking: inside another site, the signed-in app would get clicks not meant for it.
     "frame-ancestors 'none'",

@@ -47,12 +47,12 @@ export interface InboxDelta {
   conversations: InboxDeltaEntry[];
 }
 
-const readPeerRead: RecordParser<NonNullable<InboxDeltaEntry['peerRead']>> = recordParser(
+const parsePeerRead: RecordParser<NonNullable<InboxDeltaEntry['peerRead']>> = recordParser(
   { userId: orNull(isFilled), sequence: orNull(isSequence) },
   { readAt: or('', isTime) },
 );
 
-const readEntry: RecordParser<InboxDeltaEntry> = recordParser(
+const parseEntry: RecordParser<InboxDeltaEntry> = recordParser(
   { conversationId: orNull(isFilled) },
   {
     removed: optional(isFlag),
@@ -75,12 +75,12 @@ const readEntry: RecordParser<InboxDeltaEntry> = recordParser(
     autoDeleteSeconds: optionalOrNull(isInteger),
     lastMessageAt: orNull(isTime),
     lastMessageSequence: orNull(isSequence),
-    peerRead: (read) => readPeerRead(read) ?? undefined,
+    peerRead: (read) => parsePeerRead(read) ?? undefined,
     messages: listOr(undefined, parseEnvelope),
   },
 );
 
-export const readInboxDelta: RecordParser<InboxDelta> = recordParser(
-  { revision: orNull(isSequence), conversations: listOr(null, readEntry) },
+export const parseInboxDelta: RecordParser<InboxDelta> = recordParser(
+  { revision: orNull(isSequence), conversations: listOr(null, parseEntry) },
   { hasMore: or(false, isFlag) },
 );

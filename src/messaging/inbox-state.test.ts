@@ -57,15 +57,15 @@ test('revisions compare as numbers and never go back; a missing chat requires a 
 });
 
 test.each([
-  [3, 4, ['chat']],
-  [null, 1, ['chat']],
-  [3, 3, []],
-  [3, undefined, []],
-])('a group at version %s on the device and %s in the delta', async (metadataVersion, received, outdated) => {
+  ['is outdated if the delta has a newer version', 3, 4, ['chat']],
+  ['is outdated if the device has no version yet', null, 1, ['chat']],
+  ['is up to date if the versions are equal', 3, 3, []],
+  ['is up to date if the delta has no version', 3, undefined, []],
+])('a group %s', async (_, metadataVersion, received, outdatedConversationIds) => {
   await commitInboxBaseline('1');
   await upsertLocalConversation(chat({ metadataVersion }));
   const result = await applyPage('2', entry({ metadataVersion: received }));
-  expect(result).toMatchObject({ unknownConversationIds: [], outdatedConversationIds: outdated });
+  expect(result).toMatchObject({ unknownConversationIds: [], outdatedConversationIds });
 });
 
 test('messages the user has read do not become unread again before the server receives the read mark', async () => {
@@ -73,15 +73,17 @@ test('messages the user has read do not become unread again before the server re
   await upsertLocalConversation(chat({}));
   await advanceOwnReadMarks([{ conversationId: 'chat', sequence: '10' }], { isSent: false });
   setOwnUserId('me');
-  const unread = async (revision: string, lastMessageSequence: string, ...senders: string[]) => {
+  const getUnreadAfterDelta = async (revision: string, lastMessageSequence: string, ...senders: string[]) => {
     const messages = senders.map((senderId, index) => ({ senderId, sequence: String(10 + index) }));
     const received = { unreadCount: 2, lastMessageSequence, messages: messages as MessageEnvelope[] };
     await applyPage(revision, entry(received));
     return (await getLocalConversation('chat'))?.unreadCount;
   };
-  expect([await unread('2', '10'), await unread('3', '11')]).toEqual([0, 2]);
-  // The user has replied since.
-  expect([await unread('4', '11', 'anna', 'me'), await unread('5', '11', 'me', 'anna')]).toEqual([0, 1]);
+  expect(await getUnreadAfterDelta('2', '10')).toBe(0);
+  expect(await getUnreadAfterDelta('3', '11')).toBe(2);
+  // Message 11 is the user's own reply, then Anna's.
+  expect(await getUnreadAfterDelta('4', '11', 'anna', 'me')).toBe(0);
+  expect(await getUnreadAfterDelta('5', '11', 'me', 'anna')).toBe(1);
 });
 
 test('a pushed count is ignored until the server has received the read mark', async () => {
@@ -106,28 +108,33 @@ test.each<[string, Fields, Partial<InboxDeltaEntry>, Fields | null]>([
     { unreadCount: 0 },
     { hasUnreadReaction: false },
   ],
-  ['an absent timer is kept', { autoDeleteSeconds: 60 }, {}, { autoDeleteSeconds: 60 }],
   [
-    'a null timer is turned off',
+    'an auto-delete timer stays if the delta has none',
+    { autoDeleteSeconds: 60 },
+    {},
+    { autoDeleteSeconds: 60 },
+  ],
+  [
+    'null turns off the auto-delete timer',
     { autoDeleteSeconds: 60 },
     { autoDeleteSeconds: null },
     { autoDeleteSeconds: null },
   ],
   [
-    'absent quiet hours are kept',
+    'quiet hours stay if the delta has none',
     { dndDays: 31, dndFromMinutes: 1320 },
     {},
     { dndDays: 31, dndFromMinutes: 1320 },
   ],
-  ['null quiet hours are removed', { dndDays: 31 }, { dndDays: null }, { dndDays: null }],
+  ['null removes the quiet hours', { dndDays: 31 }, { dndDays: null }, { dndDays: null }],
   [
-    'a revoked role and a newer list of members',
+    'a changed role and a newer version of the group are stored',
     { myRole: 'ADMIN', groupStateVersion: 3 },
     { myRole: 'MEMBER', groupStateVersion: 4 },
     { myRole: 'MEMBER', groupStateVersion: 4 },
   ],
   [
-    'an absent role is kept',
+    'a role stays if the delta has none',
     { myRole: 'ADMIN', groupStateVersion: 3 },
     {},
     { myRole: 'ADMIN', groupStateVersion: 3 },
@@ -138,10 +145,10 @@ test.each<[string, Fields, Partial<InboxDeltaEntry>, Fields | null]>([
     { lastMessageSequence: '9', lastMessageAt: 'earlier' },
     { lastMessageSequence: '10', lastMessageAt: null },
   ],
-  ['a hidden chat is removed', {}, { hidden: true }, null],
-  ['a hidden chat in the archive is kept', {}, { hidden: true, archived: true }, { archived: true }],
-  ['a removed chat is removed', {}, { removed: true }, null],
-])('a delta: %s', async (_, before, change, after) => {
+  ['a hidden chat is deleted from the device', {}, { hidden: true }, null],
+  ['a hidden chat stays if it is archived', {}, { hidden: true, archived: true }, { archived: true }],
+  ['a removed chat is deleted from the device', {}, { removed: true }, null],
+])('applying a delta: %s', async (_, before, change, after) => {
   await commitInboxBaseline('1');
   await upsertLocalConversation(chat(before));
   expect(await applyPage('2', entry(change))).toMatchObject({ applied: true, changed: 1 });
@@ -151,9 +158,9 @@ test.each<[string, Fields, Partial<InboxDeltaEntry>, Fields | null]>([
 });
 
 test.each([
-  ['5', []],
-  ['6', ['chat']],
-])('a chat hidden offline after message 5, whose last message is %s', async (lastSequence, reappearing) => {
+  ['stays hidden without a newer one', '5', []],
+  ['reappears with message 6', '6', ['chat']],
+])('a chat hidden offline after message 5 %s', async (_, lastSequence, reappearing) => {
   await commitInboxBaseline('1');
   const prefs = { kind: 'conversation_prefs', conversationId: 'chat', targetId: null } as const;
   const payload = { hidden: true, hiddenAfter: '5', muted: true };
@@ -182,21 +189,18 @@ test('pushed counts advance the revision up to the first gap', async () => {
 });
 
 test.each([
-  ['10:00:03', 'Новое', 1],
-  ['10:00:06', 'Новое', 0],
-  ['10:00:00', '', 0],
-])(
-  'a push from 10:00:00 over a message from %s, with the text "%s", changes %d chats',
-  async (time, text, changed) => {
-    const lastMessageAt = `2026-03-01T${time}.000Z`;
-    await upsertLocalConversation(chat({ lastMessageAt }));
-    const preview = { conversationId: 'chat', text, sentAt: '2026-03-01T10:00:00.000Z' };
-    expect(await applyPushPreviews([preview, { ...preview, sentAt: 'soon' }])).toBe(changed);
-    expect((await getLocalConversation('chat'))?.lastMessageAt).toBe(lastMessageAt);
-  },
-);
+  ['replaces that of a message up to 5 seconds newer', '10:00:03', 'Новое', 1],
+  ['does not replace that of a later message', '10:00:06', 'Новое', 0],
+  ['is ignored without a text', '10:00:00', '', 0],
+])('the preview from a push %s', async (_, time, text, changed) => {
+  const lastMessageAt = `2026-03-01T${time}.000Z`;
+  await upsertLocalConversation(chat({ lastMessageAt }));
+  const preview = { conversationId: 'chat', text, sentAt: '2026-03-01T10:00:00.000Z' };
+  expect(await applyPushPreviews([preview, { ...preview, sentAt: 'soon' }])).toBe(changed);
+  expect((await getLocalConversation('chat'))?.lastMessageAt).toBe(lastMessageAt);
+});
 
-test('chats whose newest message is missing are found', async () => {
+test('chats whose newest message is not on the device are found', async () => {
   await upsertMessages([message(5)]);
   const entries = [
     entry({ lastMessageSequence: '5' }),

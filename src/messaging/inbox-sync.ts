@@ -12,7 +12,7 @@ import { listCommentChats } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
 import { forEachConcurrent } from '@/tools/for-each-concurrent';
 import { createListeners } from '@/tools/listeners';
-import { type InboxDelta, type InboxDeltaEntry, readInboxDelta } from './inbox-delta';
+import { type InboxDelta, type InboxDeltaEntry, parseInboxDelta } from './inbox-delta';
 import {
   applyInboxDelta,
   applyPushPreviews,
@@ -355,7 +355,7 @@ async function applyPages(
 
 async function fetchDelta(since: string, include: string): Promise<InboxDelta> {
   const path = `/inbox/delta?since=${since}&include=${encodeURIComponent(include)}`;
-  return parseOne(await apiClient.get(path, AUTH), readInboxDelta);
+  return parseOne(await apiClient.get(path, AUTH), parseInboxDelta);
 }
 
 /** Returns the number of changes; null if the device is already ahead. */
@@ -501,7 +501,7 @@ export async function fetchInboxBaselineIfNeeded(): Promise<string | null> {
   try {
     const { revision, needsFullSync } = await getLocalInboxState();
     if (revision !== null && !isInboxStuck()) return needsFullSync ? revision : null;
-    return parseOne(await apiClient.get('/inbox/delta', AUTH), readInboxDelta).revision;
+    return parseOne(await apiClient.get('/inbox/delta', AUTH), parseInboxDelta).revision;
   } catch {
     return null; // the next full sync tries again
   }

@@ -67,7 +67,7 @@ export interface UpdateRequiredDetails {
   desktopUrl?: string;
 }
 
-const readUpdateRequired: RecordParser<UpdateRequiredDetails & { apkUrl: string | null }> = recordParser(
+const parseUpdateRequired: RecordParser<UpdateRequiredDetails & { apkUrl: string | null }> = recordParser(
   {},
   {
     apkUrl: orNull(isText),
@@ -243,7 +243,7 @@ async function sendWithRefresh<T>(path: string, options: RequestOptions): Promis
   if (!response.ok) {
     const { body } = response;
     if (response.status === 426 && body?.errorCode === 'APP_UPDATE_REQUIRED') {
-      const { apkUrl, reason, rustoreUrl, desktopUrl } = parseOne(body, readUpdateRequired);
+      const { apkUrl, reason, rustoreUrl, desktopUrl } = parseOne(body, parseUpdateRequired);
       updateRequiredHandler?.(apkUrl, { reason, rustoreUrl, desktopUrl });
     }
     throw new ApiError(response.status, body);

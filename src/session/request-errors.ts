@@ -22,16 +22,15 @@ export class TimeoutError extends Error {
   }
 }
 
-/**
- * Returns whether the same request may succeed later: queues then keep their work, otherwise they drop it.
- */
+/** Returns whether the request is worth retrying. Queues keep such requests and drop all others. */
 export function isTransientNetworkError(error: unknown): boolean {
   if (!(error instanceof ApiError)) return true;
   return error.status >= 500 || error.status === 408 || error.status === 429;
 }
 
 /**
- * The same for a signed-in user: a 401 may only mean that the token could not be refreshed at that moment.
+ * Like `isTransientNetworkError`, for requests of a signed-in user: a 401 may only mean that the token could
+ * not be refreshed at that moment.
  */
 export function isRetriableRequestFailure(error: unknown): boolean {
   return isTransientNetworkError(error) || (error as ApiError).status === 401;
@@ -54,18 +53,18 @@ export async function fallbackIfRefused<Result, Fallback>(
 
 export const NO_CONNECTION = 'Проблема с сетью. Проверьте подключение и попробуйте снова';
 
-/** `apiClient` fails with its own message, any other `fetch` with that of the browser. */
+/** Matches the messages of `apiClient` and, for any other use of `fetch`, of the browsers. */
 export const isConnectionError = (error: unknown): boolean =>
   error instanceof TimeoutError ||
   (error instanceof TypeError && /network|fetch|load failed/i.test(error.message));
 
-/** Returns the reason for an error, to be appended to what has failed. Empty if there is none. */
+/** Returns the reason to append to a message about what has failed, or an empty string. */
 export function getErrorReason(error: unknown): string {
   if (isConnectionError(error)) return 'нет соединения';
   return error instanceof Error ? error.message : '';
 }
 
-/** The same in brackets, with the reason given by the server. */
+/** Like `getErrorReason`, but in brackets, and with the status and message of an error response. */
 export function reasonInBrackets(error: unknown): string {
   if (!(error instanceof ApiError)) return getErrorReason(error) && ` (${getErrorReason(error)})`;
   const message: unknown = error.body?.message;

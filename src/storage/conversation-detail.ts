@@ -9,8 +9,8 @@ import { CHAT_FIELDS, EMPTY_CHAT } from './fields';
 import type { LocalConversationRecord } from './types';
 
 /**
- * Converts a chat between the server's format and the stored record. Fields with the same name need no entry
- * here.
+ * Converts a chat between the server's format and the stored record. Fields with the same name in both are
+ * copied by their rule in `fields.ts` and need no entry here.
  */
 
 const SERVER_FIELDS = listFieldsByRule(CHAT_FIELDS, 'server', 'inbox', 'prefs');
@@ -30,14 +30,17 @@ const FIELDS_FROM_SERVER = [
   'topicsMode',
 ] as const;
 
-/** Leaves fields that only the device knows empty. */
+/** Fields that the server does not know stay empty. */
 export function conversationRecordFromDetail(detail: ConversationDetail): LocalConversationRecord {
   const now = new Date().toISOString();
   const updatedAt = detail.updatedAt ?? now;
-  const participant = PARTICIPANT_COLUMNS.map(({ column, name }) => [column, detail.participant?.[name]]);
+  const participantEntries = PARTICIPANT_COLUMNS.map(({ column, name }) => [
+    column,
+    detail.participant?.[name],
+  ]);
   const source = {
     ...detail,
-    ...(Object.fromEntries(participant) as Partial<ParticipantColumns>),
+    ...(Object.fromEntries(participantEntries) as Partial<ParticipantColumns>),
     conversationId: detail.id,
     createdBy: '',
     createdAt: updatedAt,
@@ -82,7 +85,7 @@ export function conversationDetailFromRecord(
   };
 }
 
-/** Returns the other person in a direct chat, as the chat list knows them. */
+/** Returns the other person in a direct chat, with what the chat record stores about them. */
 export function participantFromRecord(record: LocalConversationRecord): UserSummary {
   const person = Object.fromEntries(PARTICIPANT_COLUMNS.map(({ column, name }) => [name, record[column]]));
   return {

@@ -10,19 +10,19 @@ type ContactSpaces = Readonly<Record<string, readonly string[]>>;
 interface ContactSpacesState {
   /** Null until it has been loaded or stored once. */
   byUserId: ContactSpaces | null;
-  /** Runs once. A refresh needs the stored members of spaces that it cannot reach. */
+  /** Reads the device only once. */
   readStored(): Promise<void>;
-  /** Rejects when a space failed to load. Its known members are kept, and the other spaces are updated. */
+  /** Rejects if a space fails to load, but still updates the others. A failed one keeps its known members. */
   refresh(spaceIds: string[]): Promise<void>;
 }
 
-/** Each space has at least one member, the user: one without any was never loaded. */
+/** Returns whether the members of a space were ever loaded. Each space has at least one: the user. */
 export const isSpaceKnown = (byUserId: ContactSpaces | null, spaceId: string) =>
   Object.values(byUserId ?? {}).some((spaceIds) => spaceIds.includes(spaceId));
 
-type Lists = PromiseSettledResult<{ userId: string }[]>[];
+type MemberLists = PromiseSettledResult<{ userId: string }[]>[];
 
-function groupSpacesByUser(spaceIds: string[], lists: Lists, known: ContactSpaces): ContactSpaces {
+function groupSpacesByUser(spaceIds: string[], lists: MemberLists, known: ContactSpaces): ContactSpaces {
   const byUserId: Record<string, string[]> = {};
   spaceIds.forEach((spaceId, index) => {
     const list = lists[index]!;
@@ -38,7 +38,7 @@ function groupSpacesByUser(spaceIds: string[], lists: Lists, known: ContactSpace
 export const useContactSpacesStore = createAccountStore<ContactSpacesState>(
   (set, get) => {
     const responseGuard = createStaleResponseGuard();
-    let storedRead: Promise<void> | undefined;
+    let readPromise: Promise<void> | undefined;
     async function read() {
       const stored = parseJson(await getSavedContactSpaces());
       if (stored && typeof stored === 'object') set({ byUserId: stored as ContactSpaces });
@@ -46,8 +46,8 @@ export const useContactSpacesStore = createAccountStore<ContactSpacesState>(
     return {
       byUserId: null,
       readStored: () => {
-        storedRead ??= read();
-        return storedRead;
+        readPromise ??= read();
+        return readPromise;
       },
       async refresh(spaceIds) {
         await get().readStored();
@@ -58,6 +58,7 @@ export const useContactSpacesStore = createAccountStore<ContactSpacesState>(
             const json = JSON.stringify(byUserId);
             if (Object.keys(byUserId).length > 0 && JSON.stringify(get().byUserId) !== json) {
               set({ byUserId });
+              // `set` has no effect after a switch to another account or to the decoy chats.
               if (get().byUserId === byUserId) await saveContactSpaces(json);
             }
             for (const list of lists) if (list.status === 'rejected') throw list.reason;

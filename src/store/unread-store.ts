@@ -20,7 +20,7 @@ export interface UnreadSummary {
 }
 
 const count = or(0, isInteger);
-const readSummary: RecordParser<UnreadSummary> = recordParser(
+const parseSummary: RecordParser<UnreadSummary> = recordParser(
   {},
   {
     unreadMessagesTotal: count,
@@ -32,7 +32,7 @@ const readSummary: RecordParser<UnreadSummary> = recordParser(
 
 async function fetchSummary(): Promise<UnreadSummary> {
   await rejectIfAccountChanged(sendReadMarks()); // the server would count read messages as unread otherwise
-  return parseOne(await rejectIfAccountChanged(apiClient.get('/me/unread-counts', AUTH)), readSummary);
+  return parseOne(await rejectIfAccountChanged(apiClient.get('/me/unread-counts', AUTH)), parseSummary);
 }
 
 interface UnreadState {

@@ -147,9 +147,9 @@ test('a reply is never sent by the user who signs in meanwhile, nor shown to the
 });
 
 test('the same reply has the same message id in every process', () => {
-  expect(app.replyMessageId('a')).toMatch(
+  expect(app.deriveMessageId('a')).toMatch(
     /^[0-9a-f]{8}-[0-9a-f]{4}-8[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/,
   );
-  expect(app.replyMessageId('a')).toBe(app.replyMessageId('a'));
-  expect(app.replyMessageId('a')).not.toBe(app.replyMessageId('b'));
+  expect(app.deriveMessageId('a')).toBe(app.deriveMessageId('a'));
+  expect(app.deriveMessageId('a')).not.toBe(app.deriveMessageId('b'));
 });

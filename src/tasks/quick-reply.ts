@@ -47,7 +47,7 @@ export interface QuickReplyRequest {
  */
 export type QuickReplyOutcome = 'sent' | 'queued' | 'failed' | 'dropped';
 
-/** Returns true only for the call that made the claim. */
+/** Records that a reply is being handled. Returns false if it was recorded before. */
 export async function claimNotificationReply(replyId: string): Promise<boolean> {
   const db = await getAccountDb();
   const { changes } = await db.run(
@@ -73,8 +73,8 @@ export async function pruneNotificationReplyClaims(): Promise<void> {
   ]);
 }
 
-/** Derives the message id from the reply, so that after a restart its message can be found or sent again. */
-export function replyMessageId(replyId: string): string {
+/** Derives a UUID for the reply's message, so that after a restart it can be found, or sent again. */
+export function deriveMessageId(replyId: string): string {
   const hex = bytesToHex(sha256(utf8ToBytes(`quick-reply|${replyId}`)));
   const variant = ((Number.parseInt(hex.slice(16, 17), 16) & 3) | 8).toString(16);
   return [
@@ -108,18 +108,20 @@ export async function sendQuickReply(request: QuickReplyRequest): Promise<QuickR
 async function claimReply(replyId: string, conversationId: string): Promise<boolean> {
   const droppedClaim = `dropped:${replyId}`;
   const isNew = await claimNotificationReply(replyId);
-  if (!isNew && ((await isClaimed(droppedClaim)) || (await hasReplyMessage(replyId, conversationId)))) {
-    return false;
+  if (!isNew) {
+    // Claimed, but without a message: the app was closed before the reply was sent.
+    const isInterrupted =
+      !(await isClaimed(droppedClaim)) && !(await hasReplyMessage(replyId, conversationId));
+    if (!isInterrupted) return false;
   }
-  if (!useAppLockStore.getState().decoyMode && useAuthStore.getState().status === 'authenticated')
-    return true;
-  await claimNotificationReply(droppedClaim);
+  const canSend = !useAppLockStore.getState().decoyMode && useAuthStore.getState().status === 'authenticated';
+  if (canSend) return true;
+  await claimNotificationReply(droppedClaim); // later deliveries of the reply are dropped as well
   return false;
 }
 
-/** A claimed reply without a message was interrupted when the app ended, and still has to be sent. */
 async function hasReplyMessage(replyId: string, conversationId: string): Promise<boolean> {
-  const clientMessageId = replyMessageId(replyId);
+  const clientMessageId = deriveMessageId(replyId);
   if (await getPendingOutgoingByClientMessageId(clientMessageId)) return true;
   const ownId = useAuthStore.getState().user?.id;
   return Boolean(ownId && (await getMessageByClientId(conversationId, ownId, clientMessageId)));
@@ -137,11 +139,11 @@ async function sendReply(
   isSameSignIn: () => boolean,
 ): Promise<QuickReplyOutcome> {
   const { replyId, conversationId, text, replyToMessageId } = request;
-  const clientMessageId = replyMessageId(replyId);
+  const clientMessageId = deriveMessageId(replyId);
   try {
     const chat = await findChat(conversationId);
     const threadId = chat && (await findReplyThread(chat, replyToMessageId));
-    if (!isSameSignIn()) return 'dropped'; // the user who signed in meanwhile did not write it
+    if (!isSameSignIn()) return 'dropped'; // another user has signed in, who did not write it
     if (!chat) return 'failed';
     const options = { clientMessageId, threadId };
     const messages = useMessageStore.getState();
@@ -160,7 +162,7 @@ async function sendReply(
     return pending ? 'queued' : 'sent';
   } catch (error) {
     log('sending a reply failed', { error: String(error) });
-    return isSameSignIn() ? 'failed' : 'dropped'; // its text is not for a user who signed in meanwhile
+    return isSameSignIn() ? 'failed' : 'dropped'; // a user who signed in meanwhile must not see its text
   }
 }
 

@@ -8,14 +8,14 @@ import type {
 } from 'react-native';
 
 /** `isUserScroll`: moved by touch or a mouse wheel, not by the app. */
-export type SnapListener = (offset: number, atRest: boolean, isUserScroll: boolean) => void;
+export type SnapListener = (offset: number, isAtRest: boolean, isUserScroll: boolean) => void;
 
 /** Makes a list stop at whole rows, and reports its offset then. `axis` is its scroll direction. */
 export function useSnapScrolling(rowHeight: number, onSettle: SnapListener, axis: 'x' | 'y' = 'y') {
   /** The end of a scroll started by the app is reported as well. */
   const isUserScroll = useRef(false);
-  const report = (event: NativeSyntheticEvent<NativeScrollEvent>, atRest: boolean) =>
-    onSettle(event.nativeEvent.contentOffset[axis], atRest, isUserScroll.current);
+  const report = (event: NativeSyntheticEvent<NativeScrollEvent>, isAtRest: boolean) =>
+    onSettle(event.nativeEvent.contentOffset[axis], isAtRest, isUserScroll.current);
   const listProps: ScrollViewProps = {
     snapToInterval: rowHeight,
     decelerationRate: 'fast',

@@ -17,11 +17,11 @@ export const optionAt = ({ size }: Wheel, row: number) => ((row % size) + size) 
  * Returns where a wheel has come to rest. `jumpTo` is the same option in the middle copy, if the wheel has
  * left that copy and is not moving.
  */
-export function snapToOption(wheel: Wheel, scrolledRows: number, atRest: boolean) {
+export function snapToOption(wheel: Wheel, scrolledRows: number, isAtRest: boolean) {
   const row = Math.min(rowCount(wheel) - 1, Math.max(0, Math.round(scrolledRows)));
   const option = optionAt(wheel, row);
   const base = baseRow(wheel);
-  const isOutsideMiddle = wheel.loop && atRest && Math.abs(row - base) >= wheel.size;
+  const isOutsideMiddle = wheel.loop && isAtRest && Math.abs(row - base) >= wheel.size;
   return {
     row: isOutsideMiddle ? base + option : row,
     option,
@@ -30,20 +30,20 @@ export function snapToOption(wheel: Wheel, scrolledRows: number, atRest: boolean
 }
 
 /**
- * Returns the way from the current row to an option selected elsewhere. On a looping wheel this is the
- * shorter way round, after a jump back towards the middle if too few copies are left.
+ * Returns the row to scroll to for an option that was selected elsewhere. A looping wheel turns in the
+ * shorter direction, but first jumps (`jumpTo`) to the middle copy if that is far away.
  */
 export function findRowOfOption(wheel: Wheel, shownRow: number | null, option: number) {
   const base = baseRow(wheel);
-  if (!wheel.loop) return { row: option, jumpTo: null, moves: option !== shownRow };
+  if (!wheel.loop) return { row: option, jumpTo: null, needsScroll: option !== shownRow };
 
   let row = shownRow ?? base + option;
   const shown = optionAt(wheel, row);
-  if (shown === option) return { row, jumpTo: null, moves: false };
+  if (shown === option) return { row, jumpTo: null, needsScroll: false };
   const jumpTo = Math.abs(row - base) > 2 * wheel.size ? base + shown : null;
   row = jumpTo ?? row;
   let distance = option - shown;
   if (distance > wheel.size / 2) distance -= wheel.size;
   else if (distance < -wheel.size / 2) distance += wheel.size;
-  return { row: row + distance, jumpTo, moves: true };
+  return { row: row + distance, jumpTo, needsScroll: true };
 }

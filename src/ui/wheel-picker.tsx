@@ -19,7 +19,7 @@ export interface WheelPickerProps<T> {
   /** Controlled by the caller, who passes the reported value back. */
   value: T;
   onChange: (value: T) => void;
-  /** By default, the wheel shares its row with the others. */
+  /** By default, wheels next to each other share the width equally. */
   width?: number;
   /** Wraps around from the end to the start. */
   loop?: boolean;
@@ -31,6 +31,7 @@ export function WheelPicker<T extends number | string>(props: WheelPickerProps<T
   const { options, value, onChange, width, loop = false, accessibilityLabel } = props;
   const styles = useStyles();
   const list = useRef<FlatList<number>>(null);
+  /** The row in the middle, or the one that the wheel is scrolling to. */
   const shownRow = useRef<number | null>(null);
   const size = options.length;
   const wheel: Wheel = { size, loop };
@@ -40,12 +41,12 @@ export function WheelPicker<T extends number | string>(props: WheelPickerProps<T
   );
 
   useEffect(() => {
-    const step = findRowOfOption({ size, loop }, shownRow.current, selectedIndex);
+    const target = findRowOfOption({ size, loop }, shownRow.current, selectedIndex);
     const isFirstRender = shownRow.current === null; // the list already opens at the right row
-    shownRow.current = step.row;
-    if (isFirstRender || !step.moves) return;
-    if (step.jumpTo !== null) scrollToRow(list.current, step.jumpTo, false);
-    scrollToRow(list.current, step.row, true);
+    shownRow.current = target.row;
+    if (isFirstRender || !target.needsScroll) return;
+    if (target.jumpTo !== null) scrollToRow(list.current, target.jumpTo, false);
+    scrollToRow(list.current, target.row, true);
   }, [selectedIndex, size, loop]);
 
   const choose = (option: number) => {
@@ -53,15 +54,15 @@ export function WheelPicker<T extends number | string>(props: WheelPickerProps<T
     if (next !== undefined && next !== value) onChange(next);
   };
 
-  const { listProps, rowStyle } = useSnapScrolling(WHEEL_ITEM_HEIGHT, (offset, atRest, isUserScroll) => {
+  const { listProps, rowStyle } = useSnapScrolling(WHEEL_ITEM_HEIGHT, (offset, isAtRest, isUserScroll) => {
     const shown = shownRow.current;
     if (!isUserScroll && shown !== null && Math.round(offset / WHEEL_ITEM_HEIGHT) !== shown) {
-      // Still on its way to the value, delayed by a busy page or moved by the browser: the user has not
-      // selected this row.
+      // The wheel is still scrolling to its value on a busy page, or the browser has moved it: the user did
+      // not select this row.
       return scrollToRow(list.current, shown, false);
     }
-    const { row, option, jumpTo } = snapToOption(wheel, offset / WHEEL_ITEM_HEIGHT, atRest);
-    const hasMoved = !atRest || row !== shownRow.current; // a wheel that was only moved into place has nothing to report
+    const { row, option, jumpTo } = snapToOption(wheel, offset / WHEEL_ITEM_HEIGHT, isAtRest);
+    const hasMoved = !isAtRest || row !== shownRow.current; // otherwise the app has scrolled it to its value
     shownRow.current = row;
     if (jumpTo !== null) scrollToRow(list.current, jumpTo, false);
     if (hasMoved) choose(option);
@@ -124,7 +125,7 @@ function scrollToRow(list: FlatList<number> | null, row: number, animated: boole
 const useStyles = makeStyles((colors) => ({
   wheel: { height: WHEEL_HEIGHT, overflow: 'hidden', borderRadius: 10 },
   fill: { flex: 1 },
-  // An empty row above the first and below the last, so that each can reach the middle.
+  // An empty row above the first and below the last, so that both can reach the middle.
   listContent: { paddingVertical: WHEEL_ITEM_HEIGHT },
   row: { height: WHEEL_ITEM_HEIGHT, alignItems: 'center', justifyContent: 'center', paddingHorizontal: 4 },
   label: { color: colors.textSecondary, fontSize: 17, textAlign: 'center' },

@@ -15,32 +15,32 @@ const PHOTO_DESCRIPTION = {
   height: 960,
 } as const;
 
-/** Creates a chat between Marina and Igor, or Marina's feed, in which she can send and delete messages. */
-async function createMarinasChat(pageUrl: string | undefined, place: 'chat' | 'feed') {
+/** Creates a chat in which Marina can send and delete messages: a direct one with Igor, or her own feed. */
+async function createMarinasChat(pageUrl: string | undefined, kind: 'chat' | 'feed') {
   const { igor, marina } = await newFriends(pageUrl);
   const callApi = <Result>(method: string, path: string, body?: object) =>
     callApiAs<Result>(pageUrl, marina.username, method, path, body);
   await callApi('POST', `/contacts/${igor.userId}`);
   const chat = await callApi<{ conversation: { id: string } }>('POST', '/conversations/direct', igor);
   const feed = await callApi<{ conversationId: string }>('POST', '/feed/my', {});
-  const chatId = place === 'chat' ? chat.conversation.id : feed.conversationId;
+  const chatId = kind === 'chat' ? chat.conversation.id : feed.conversationId;
   const path = `/conversations/${chatId}/messages`;
-  const deleteNewest = async () => {
+  const deleteNewestMessage = async () => {
     const { messages } = await callApi<{ messages: { id: string; sequence: string }[] }>('GET', path);
     const [newest] = messages.sort((a, b) => Number(b.sequence) - Number(a.sequence));
     await callApi('DELETE', `${path}/${newest!.id}`);
   };
-  return { igor, marina, chatId, deleteNewest };
+  return { igor, marina, chatId, deleteNewestMessage };
 }
 
-for (const place of ['chat', 'shared media', 'feed']) {
-  test(`a deleted photo disappears from the viewer that was opened from the ${place}`, async ({
+for (const source of ['chat', 'shared media', 'feed']) {
+  test(`a deleted photo disappears from the viewer that was opened from the ${source}`, async ({
     browser,
     baseURL,
   }) => {
-    const { igor, marina, chatId, deleteNewest } = await createMarinasChat(
+    const { igor, marina, chatId, deleteNewestMessage } = await createMarinasChat(
       baseURL,
-      place === 'feed' ? 'feed' : 'chat',
+      source === 'feed' ? 'feed' : 'chat',
     );
     await sendEncryptedFileTo(
       baseURL,
@@ -52,10 +52,10 @@ for (const place of ['chat', 'shared media', 'feed']) {
     );
     const page = await openWindow(browser, WIDE);
     await signIn(page, igor.email, igor.password);
-    if (place === 'feed') await page.getByRole('tab', { name: 'Лента' }).click();
+    if (source === 'feed') await page.getByRole('tab', { name: 'Лента' }).click();
     else await chatRow(page, 'Марина Ветрова').click();
     const photo = page.getByRole('button', { name: 'Фото', exact: true });
-    if (place === 'shared media') {
+    if (source === 'shared media') {
       await expect(photo).toHaveCount(1);
       await page
         .getByRole('button', { name: /Марина Ветрова/ })
@@ -66,7 +66,7 @@ for (const place of ['chat', 'shared media', 'feed']) {
     await photo.last().click();
     const viewer = page.getByRole('dialog', { name: 'Просмотр фото' });
     await expect(viewer.getByRole('img', { name: 'Фото' })).toBeVisible();
-    await deleteNewest();
+    await deleteNewestMessage();
     await expect(viewer.getByText('Фото удалено')).toBeVisible();
     await expect(viewer.getByRole('img', { name: 'Фото' })).toHaveCount(0);
     await page.keyboard.press('Escape');
@@ -78,7 +78,7 @@ test('a deleted message disappears from search results and from the reply previe
   browser,
   baseURL,
 }) => {
-  const { igor, marina, deleteNewest } = await createMarinasChat(baseURL, 'chat');
+  const { igor, marina, deleteNewestMessage } = await createMarinasChat(baseURL, 'chat');
   await say(baseURL, marina.username, igor.username, ['Код 1234 #код', 'Код 5678 #код']);
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
@@ -88,7 +88,7 @@ test('a deleted message disappears from search results and from the reply previe
   await page.getByRole('menuitem', { name: 'Ответить' }).click();
   await log.getByText('#код').last().click();
   await expect(page.getByText('1 из 2')).toBeVisible();
-  await deleteNewest();
+  await deleteNewestMessage();
   await expect(page.getByText('1 из 1')).toBeVisible();
   await expect(page.getByText('5678')).toHaveCount(0);
   await page.getByRole('button', { name: 'Закрыть поиск' }).click();

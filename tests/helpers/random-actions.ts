@@ -1,20 +1,20 @@
 /**
- * User actions, for tests that perform them at random. An action is sent to the device as text, so it can only
- * use its two arguments. One that finds nothing to do, or that the server rejects, fails.
+ * User actions, for tests that perform them at random. The source text of `run` is sent to the device's
+ * process, so it can only use its two arguments. It rejects if there is nothing to do or the server refuses.
  */
 import type { ConversationContext } from '@/model/types/timeline';
 import type { AppAccess } from './client-process.ts';
 
-export interface Random {
+export interface RandomInput {
   /** Between 0 and 1, to pick one of many. */
   fraction: number;
-  /** For one text or name. */
+  /** Unique; for a message or a name. */
   text: string;
   groupId: string;
   userIds: string[];
 }
 
-/** A text that the chat must show at the end, or must not. */
+/** A text that the chat must show at the end of the test (`present`), or must not (`absent`). */
 interface ExpectedText {
   chat: ConversationContext;
   present?: string;
@@ -24,7 +24,7 @@ interface ExpectedText {
 interface RandomAction {
   /** How often it is performed compared to the others. */
   weight: number;
-  run: (app: AppAccess, random: Random) => Promise<ExpectedText | undefined>;
+  run: (app: AppAccess, random: RandomInput) => Promise<ExpectedText | undefined>;
 }
 
 export const RANDOM_ACTIONS: Record<string, RandomAction> = {
@@ -63,7 +63,7 @@ export const RANDOM_ACTIONS: Record<string, RandomAction> = {
       await messages().setReaction(chat.conversationId, messageId!, fraction < 0.1 ? '👍' : '🔥');
     },
   },
-  'take back': {
+  'discard an unsent message': {
     weight: 8,
     run: async ({ getOpenChat, messages, pendingIdOfRow, pick }, { fraction }) => {
       const { chat, unsent } = getOpenChat();
@@ -123,13 +123,13 @@ export const RANDOM_ACTIONS: Record<string, RandomAction> = {
       await list().hideConversation(pick(listWritableChats(), fraction).conversationId);
     },
   },
-  'keep secret': {
+  'make secret': {
     weight: 1,
     run: async ({ list, pick, listWritableChats }, { fraction }) => {
       await list().setSecret(pick(listWritableChats(), fraction).conversationId, true);
     },
   },
-  'keep secret no more': {
+  'make not secret': {
     weight: 2,
     run: async ({ list, pick }, { fraction }) => {
       await list().setSecret(pick([...list().secretIds], fraction), false);
@@ -153,32 +153,32 @@ export const RANDOM_ACTIONS: Record<string, RandomAction> = {
 
   // In the group
 
-  invite: {
+  'add a member': {
     weight: 3,
     run: async ({ conversationsApi, pick }, { groupId, userIds, fraction }) => {
       await conversationsApi.addConversationMember(groupId, pick(userIds, fraction));
     },
   },
-  'send away': {
+  'remove a member': {
     weight: 2,
     run: async ({ conversationsApi, pick }, { groupId, userIds, fraction }) => {
       await conversationsApi.removeConversationMember(groupId, pick(userIds, fraction));
     },
   },
-  'give a role': {
+  'change a role': {
     weight: 3,
     run: async ({ conversationsApi, pick }, { groupId, userIds, fraction }) => {
       const role = fraction < 0.3 ? 'MEMBER' : 'ADMIN';
       await conversationsApi.changeConversationMemberRole(groupId, pick(userIds, fraction), role);
     },
   },
-  name: {
+  'rename the group': {
     weight: 1,
     run: async ({ conversationsApi }, { groupId, text }) => {
       await conversationsApi.changeGroup(groupId, { title: text });
     },
   },
-  'make a topic': {
+  'create a topic': {
     weight: 2,
     run: async ({ groupTopicsApi }, { groupId, text }) => {
       await groupTopicsApi.createGroupTopic(groupId, text);

@@ -167,7 +167,7 @@ for (const seed of SEEDS ?? [1]) {
           if (expectedText.absent) deletedTexts.add(expectedText.absent.split(' ')[0]!);
         },
         ({ message }) => {
-          if (/delete|take back/.test(name) && message === 'The client has ended') interruptedDeletions += 1;
+          if (/delete|discard/.test(name) && message === 'The client has ended') interruptedDeletions += 1;
           log[index] += ` — ${message.split('\n')[0]}`;
         },
       );

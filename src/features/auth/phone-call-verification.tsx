@@ -31,13 +31,13 @@ export function PhoneCallVerification({ isChild = false, ...options }: PhoneCall
       <Pressable
         accessibilityRole="button"
         disabled={!phoneCall.canRequest}
-        style={[styles.request, !phoneCall.canRequest && styles.dim]}
+        style={[styles.button, !phoneCall.canRequest && styles.dim]}
         onPress={phoneCall.request}
       >
         {phoneCall.requesting ? (
           <ActivityIndicator color={colors.onAccent} />
         ) : (
-          <Text style={styles.requestText}>{label}</Text>
+          <Text style={styles.buttonText}>{label}</Text>
         )}
       </Pressable>
       <Text style={styles.hint}>
@@ -86,20 +86,20 @@ function CallDialog({ phone, phoneCall, isChild }: CallDialogProps) {
             '3. Если ничего не произошло, нажмите «Я позвонил».'}
         </Text>
         {isChild ? null : (
-          <Pressable accessibilityRole="button" style={styles.request} onPress={dial}>
-            <Text style={styles.requestText}>Позвонить</Text>
+          <Pressable accessibilityRole="button" style={styles.button} onPress={dial}>
+            <Text style={styles.buttonText}>Позвонить</Text>
           </Pressable>
         )}
         <Pressable
           accessibilityRole="button"
           disabled={phoneCall.checking}
-          style={styles.outlined}
+          style={styles.secondaryButton}
           onPress={phoneCall.checkNow}
         >
           {phoneCall.checking ? (
             <ActivityIndicator color={colors.accent} />
           ) : (
-            <Text style={styles.outlinedText}>Я позвонил — проверить</Text>
+            <Text style={styles.secondaryButtonText}>Я позвонил — проверить</Text>
           )}
         </Pressable>
         {phoneCall.notFound ? (
@@ -119,7 +119,7 @@ const useStyles = makeStyles((colors) => ({
   verified: { color: colors.online, fontSize: 14, fontWeight: '600', textAlign: 'center' },
   control: { gap: 8 },
   error: { fontSize: 13, lineHeight: 18, textAlign: 'center' },
-  request: {
+  button: {
     alignItems: 'center',
     justifyContent: 'center',
     minHeight: 46,
@@ -127,7 +127,7 @@ const useStyles = makeStyles((colors) => ({
     backgroundColor: colors.accent,
   },
   dim: { opacity: 0.5 },
-  requestText: { color: colors.onAccent, fontSize: 15, fontWeight: '600' },
+  buttonText: { color: colors.onAccent, fontSize: 15, fontWeight: '600' },
   hint: { color: colors.textSecondary, fontSize: 12, lineHeight: 17, textAlign: 'center' },
   dialog: { gap: 12 },
   title: { color: colors.text, fontSize: 18, fontWeight: '700', textAlign: 'center' },
@@ -135,7 +135,7 @@ const useStyles = makeStyles((colors) => ({
   number: { color: colors.text, fontSize: 26, fontWeight: '700', textAlign: 'center' },
   waiting: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 10 },
   steps: { color: colors.textSecondary, fontSize: 13, lineHeight: 20 },
-  outlined: {
+  secondaryButton: {
     alignItems: 'center',
     justifyContent: 'center',
     minHeight: 46,
@@ -143,6 +143,6 @@ const useStyles = makeStyles((colors) => ({
     borderWidth: 1,
     borderColor: colors.accent,
   },
-  outlinedText: { color: colors.accent, fontSize: 15, fontWeight: '600' },
+  secondaryButtonText: { color: colors.accent, fontSize: 15, fontWeight: '600' },
   cancel: { color: colors.textSecondary, fontSize: 15, textAlign: 'center' },
 }));

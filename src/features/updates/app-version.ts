@@ -18,14 +18,14 @@ export interface AppVersionInfo {
   desktopUrl?: string;
 }
 
-const readVersion: RecordParser<AppVersionInfo> = recordParser(
+const parseVersionInfo: RecordParser<AppVersionInfo> = recordParser(
   { version: orNull(isFilled) },
   { publishedAt: optional(isTime), desktopUrl: optional(isText) },
 );
 
 /** Returns the latest version available. */
 export async function getServerAppVersion(): Promise<AppVersionInfo> {
-  return parseOne(await apiClient.get('/app-version', { isAllowedInDecoyMode: true }), readVersion);
+  return parseOne(await apiClient.get('/app-version', { isAllowedInDecoyMode: true }), parseVersionInfo);
 }
 
 /** Compares the numbers between the dots; a missing one counts as 0. */

@@ -28,15 +28,15 @@ import {
 const text = optional(isFilled);
 const flag = optional(isFlag);
 
-const readCommand: RecordParser<BotCommand> = recordParser(
+const parseCommand: RecordParser<BotCommand> = recordParser(
   { command: orNull(isFilled) },
   { description: or('', isText), scopes: listOr(undefined, orNull(isText)) },
 );
-const readMenuButton = recordParser<{ type: string }, { text: string }>(
+const parseMenuButton = recordParser<{ type: string }, { text: string }>(
   { type: orNull(isFilled) },
   { text: or('', isText) },
 );
-const readInline = recordParser<object, { placeholder?: string }>({}, { placeholder: text });
+const parseInlineSettings = recordParser<object, { placeholder?: string }>({}, { placeholder: text });
 
 export const parseBotInfo: RecordParser<BotInfo> = recordParser(
   {},
@@ -47,10 +47,10 @@ export const parseBotInfo: RecordParser<BotInfo> = recordParser(
     description: text,
     userCount: optional(isInteger),
     privacyPolicyUrl: text,
-    commands: listOr(undefined, readCommand),
-    menuButton: (button) => readMenuButton(button) ?? undefined,
+    commands: listOr(undefined, parseCommand),
+    menuButton: (button) => parseMenuButton(button) ?? undefined,
     mainApp: (app) => app || undefined,
-    inline: (inline) => readInline(inline) ?? undefined,
+    inline: (inline) => parseInlineSettings(inline) ?? undefined,
     guestEnabled: flag,
     readsAllGroupMessages: flag,
     threadsEnabled: flag,
@@ -69,38 +69,38 @@ export const parseCallbackAnswer: RecordParser<BotCallbackAnswer> = recordParser
   { text, show_alert: flag },
 );
 
-const readInlineResult: RecordParser<InlineResult> = recordParser(
+const parseInlineResult: RecordParser<InlineResult> = recordParser(
   { id: orNull(isFilled), text: orNull(isFilled) },
   { title: or('', isText), description: text, thumbnailUrl: text },
 );
 
 export const parseInlineAnswer: RecordParser<InlineQueryAnswer> = recordParser(
   { queryId: orNull(isFilled) },
-  { results: listOr([], readInlineResult), placeholder: text },
+  { results: listOr([], parseInlineResult), placeholder: text },
 );
 
-const readRule: RecordParser<SecretaryRule> = recordParser(
+const parseSecretaryRule: RecordParser<SecretaryRule> = recordParser(
   {},
   { botUserId: orNull(isFilled), spaceId: orNull(isFilled), conversationId: orNull(isFilled) },
 );
 
 export const parseSecretaries: RecordParser<SecretariesSettings> = recordParser(
   // Without the list of rules, the next change would delete them all.
-  { rules: listOr(null, readRule) },
+  { rules: listOr(null, parseSecretaryRule) },
   { paused: or(false, isFlag), botUserIds: listOr([], orNull(isFilled)) },
 );
 
 const isColor = (value: unknown): value is string => isText(value) && /^#[0-9a-f]{6}$/i.test(value);
-const readLaunchColors: RecordParser<MiniAppLaunchColors> = recordParser(
+const parseLaunchColors: RecordParser<MiniAppLaunchColors> = recordParser(
   { header: orNull(isColor), bg: orNull(isColor) },
   { icon: or('', isText) },
 );
-const readLaunchScreen: RecordParser<MiniAppLaunchScreen> = recordParser(
-  { light: readLaunchColors, dark: readLaunchColors },
+const parseLaunchScreen: RecordParser<MiniAppLaunchScreen> = recordParser(
+  { light: parseLaunchColors, dark: parseLaunchColors },
   { navBarAlways: or(false, isFlag) },
 );
 
-const readOpenedBot: RecordParser<OpenedMiniApp['bot']> = recordParser(
+const parseOpenedBot: RecordParser<OpenedMiniApp['bot']> = recordParser(
   { messengerUserId: orNull(isFilled) },
   {
     name: or('', isText),
@@ -111,6 +111,6 @@ const readOpenedBot: RecordParser<OpenedMiniApp['bot']> = recordParser(
 );
 
 export const parseOpenedMiniApp: RecordParser<OpenedMiniApp> = recordParser(
-  { sessionId: orNull(isFilled), url: orNull(isFilled), bot: readOpenedBot },
-  { mode: or('', isText), initData: or('', isText), startParam: text, launchScreen: readLaunchScreen },
+  { sessionId: orNull(isFilled), url: orNull(isFilled), bot: parseOpenedBot },
+  { mode: or('', isText), initData: or('', isText), startParam: text, launchScreen: parseLaunchScreen },
 );

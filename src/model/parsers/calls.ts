@@ -47,20 +47,20 @@ export const parseIncomingCall: RecordParser<IncomingCallEvent> = recordParser(
   { expiresAt: or('', isTime) },
 );
 
-const readHistoryEntry: RecordParser<CallHistoryEntry> = recordParser(
+const parseHistoryEntry: RecordParser<CallHistoryEntry> = recordParser(
   { call: parseCall, peer: parseCallPerson },
   {},
 );
 
 export const parseCallHistory: RecordParser<CallHistoryPage> = recordParser(
-  { calls: listOr(null, readHistoryEntry) },
+  { calls: listOr(null, parseHistoryEntry) },
   { nextCursor: orNull(isFilled) },
 );
 
-const readDialResult = recordParser({ conversationId: text, peer: parsePerson }, {});
+const parseDialedPerson = recordParser({ conversationId: text, peer: parsePerson }, {});
 
-/** A response that names no one to call counts as a busy number. */
+/** Treats a response without a person to call as a busy number. */
 export function parseDialResult(value: unknown): DialByPhoneResult {
-  const found = readDialResult(value);
-  return found ? { ...found, ok: true } : { ok: false, reason: 'BUSY' };
+  const dialed = parseDialedPerson(value);
+  return dialed ? { ...dialed, ok: true } : { ok: false, reason: 'BUSY' };
 }

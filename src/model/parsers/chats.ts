@@ -33,7 +33,7 @@ export const parsePin: RecordParser<PinnedMessage> = recordParser(
   { pinnedAt: or('', isTime), pinnedBy: or('', isText), previewText: orNull(isText) },
 );
 
-const readRequestedRights: RecordParser<NonNullable<ConversationMember['botRequestedAdminRights']>> =
+const parseRequestedRights: RecordParser<NonNullable<ConversationMember['botRequestedAdminRights']>> =
   recordParser({}, { group: listOr([], text), channel: listOr([], text) });
 
 export const parseMember: RecordParser<ConversationMember> = recordParser(
@@ -44,7 +44,7 @@ export const parseMember: RecordParser<ConversationMember> = recordParser(
     membershipVersion: optional(isInteger),
     tag: optionalOrNull(isText),
     botAdminRights: listOr(undefined, text),
-    botRequestedAdminRights: (rights) => readRequestedRights(rights) ?? undefined,
+    botRequestedAdminRights: (rights) => parseRequestedRights(rights) ?? undefined,
   },
 );
 

@@ -25,9 +25,9 @@ const text = orNull(isFilled);
 const CHAT = { conversationId: text };
 const MESSAGE = { ...CHAT, messageId: text };
 const CALL = { callId: text };
-const readChatEvent: RecordParser<{ conversationId: string }> = recordParser(CHAT, {});
-const readCallEvent: RecordParser<{ callId: string }> = recordParser(CALL, {});
-const readScheduled: RecordParser<ScheduledMessageEvent> = recordParser(
+const parseChatEvent: RecordParser<{ conversationId: string }> = recordParser(CHAT, {});
+const parseCallEvent: RecordParser<{ callId: string }> = recordParser(CALL, {});
+const parseScheduledEvent: RecordParser<ScheduledMessageEvent> = recordParser(
   { scheduled: parseScheduledMessage },
   {},
 );
@@ -63,9 +63,9 @@ const EVENTS: { [Name in keyof ServerEvents]: RecordParser<ServerEvents[Name]> }
     { threadId: optionalOrNull(isText), text: optionalOrNull(isText) },
   ),
 
-  'scheduled_message.created': readScheduled,
-  'scheduled_message.updated': readScheduled,
-  'scheduled_message.failed': readScheduled,
+  'scheduled_message.created': parseScheduledEvent,
+  'scheduled_message.updated': parseScheduledEvent,
+  'scheduled_message.failed': parseScheduledEvent,
   'scheduled_message.canceled': recordParser({ ...CHAT, scheduledMessageId: text }, {}),
   'scheduled_message.sent': recordParser({ ...MESSAGE, scheduledMessageId: text }, {}),
 
@@ -76,15 +76,15 @@ const EVENTS: { [Name in keyof ServerEvents]: RecordParser<ServerEvents[Name]> }
     lastReadSeq: optional(isSequence),
   }),
 
-  'conversation.e2e_key_needed': readChatEvent,
-  'conversation.e2e_updated': readChatEvent,
+  'conversation.e2e_key_needed': parseChatEvent,
+  'conversation.e2e_updated': parseChatEvent,
   'account.key_needed': asObject,
 
   'conversation.join_request': recordParser(CHAT, {
     pendingCount: or(0, isInteger),
   }),
-  'conversation.topics_changed': readChatEvent,
-  'conversation.cleared': readChatEvent,
+  'conversation.topics_changed': parseChatEvent,
+  'conversation.cleared': parseChatEvent,
   'conversation.pin_changed': recordParser({ ...CHAT, pinnedMessages: listOr(null, parsePin) }, {}),
   'attachment.transcribed': recordParser({ attachmentId: text }, {}),
   'contacts.changed': asObject,
@@ -95,9 +95,9 @@ const EVENTS: { [Name in keyof ServerEvents]: RecordParser<ServerEvents[Name]> }
   'spaces.visibility_changed': recordParser({}, { deviceIds: listOr([], text) }),
 
   'call.incoming': parseIncomingCall,
-  'call.ringing': readCallEvent,
-  'call.accepted': readCallEvent,
-  'call.declined': readCallEvent,
+  'call.ringing': parseCallEvent,
+  'call.accepted': parseCallEvent,
+  'call.declined': parseCallEvent,
   'call.ended': recordParser(CALL, { reason: optional(isText) }),
   'call.sdp': recordParser({ ...CALL, type: orNull(isText<'offer' | 'answer'>), sdp: text }, {}),
   'call.ice': recordParser(CALL, { candidate: (candidate) => candidate }),

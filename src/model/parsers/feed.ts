@@ -18,7 +18,7 @@ import { parsePerson } from './people';
 
 const flag = or(false, isFlag);
 
-const readFeedSource: RecordParser<FeedSource> = recordParser(
+const parseFeedSource: RecordParser<FeedSource> = recordParser(
   { id: orNull(isFilled), type: orNull(isText<FeedSource['type']>) },
   {
     title: orNull(isText),
@@ -37,7 +37,7 @@ const readFeedSource: RecordParser<FeedSource> = recordParser(
   },
 );
 
-const sources = listOr([], readFeedSource);
+const sources = listOr([], parseFeedSource);
 const users = listOr([], parsePerson);
 
 export const parseFeedPage: RecordParser<FeedPage> = recordParser(

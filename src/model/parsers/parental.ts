@@ -30,12 +30,12 @@ const PERSON = {
 /** The lesser role: it offers nothing that the server would reject. */
 const parseGuardianRole = or('CO_GUARDIAN', isText<GuardianRole>);
 
-const readParentalPerson: RecordParser<ParentalPerson> = recordParser(ID, PERSON);
-const readGuardian: RecordParser<Guardian> = recordParser(ID, { ...PERSON, role: parseGuardianRole });
+const parseParentalPerson: RecordParser<ParentalPerson> = recordParser(ID, PERSON);
+const parseGuardian: RecordParser<Guardian> = recordParser(ID, { ...PERSON, role: parseGuardianRole });
 
 export const parseParentalStatus: RecordParser<ParentalStatus> = recordParser(
   {},
-  { isChild: or(false, isFlag), guardians: listOr([], readParentalPerson) },
+  { isChild: or(false, isFlag), guardians: listOr([], parseParentalPerson) },
 );
 
 const DEFAULT_SETTINGS: ChildSettings = { messagesMode: 'APPROVAL', globalSpaceAllowed: true };
@@ -49,18 +49,18 @@ export const parseChildSettings: RecordParser<ChildSettings> = recordParser(
 );
 
 export const parseChild: RecordParser<ParentalChild> = recordParser(
-  { user: readParentalPerson },
+  { user: parseParentalPerson },
   {
     myRole: parseGuardianRole,
     pendingCount: or(0, isInteger),
     // A list of children may omit what only the page of a single child shows.
     settings: (value) => parseChildSettings(value) ?? DEFAULT_SETTINGS,
-    guardians: listOr([], readGuardian),
+    guardians: listOr([], parseGuardian),
   },
 );
 
 export const parseApproval: RecordParser<ParentalApproval> = recordParser(
-  { ...ID, user: readParentalPerson },
+  { ...ID, user: parseParentalPerson },
   {
     status: or('PENDING', isText<ParentalApproval['status']>),
     direction: or('INCOMING', isText<ParentalApproval['direction']>),

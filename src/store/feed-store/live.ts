@@ -51,12 +51,12 @@ function applyInOrder(messageId: string, getChange: () => Promise<FeedChange | n
   inMessageOrder(messageId, async () => {
     const change = await rejectIfAccountChanged(Promise.resolve(getChange()));
     if (change) updateFeedListsThrottled(change);
-  }).catch((error) => log('applying an event failed', { messageId, error: String(error) })); // the next load brings it
+  }).catch((error) => log('applying an event failed', { messageId, error: String(error) })); // the next load has it
 }
 
 const getSourcesRequest = perAccountAndMode(() => ({ promise: null as Promise<void> | null }));
 
-/** Loads the newest page, which names the authors of new posts: their chats are in no list. */
+/** Loads the authors of new posts with the newest page of the feed: their chats are not in the chat list. */
 async function loadNewestSources(): Promise<void> {
   const request = getSourcesRequest();
   request.promise ??= getFeed({ limit: FEED_PAGE_SIZE })
@@ -70,7 +70,7 @@ async function loadNewestSources(): Promise<void> {
 const findSource = (conversationId: string): FeedSource | undefined =>
   feedState.getState().conversations[conversationId];
 
-/** Whether the source is loaded, along with its author. */
+/** Returns whether the source is loaded, along with its author. */
 function isSourceLoaded(conversationId: string): boolean {
   const source = findSource(conversationId);
   return source !== undefined && (!source.feedOwnerId || source.feedOwnerId in feedState.getState().users);
@@ -102,7 +102,7 @@ async function toNewMessageChange(message: MessageEnvelope): Promise<FeedChange 
   return insertItem(item, listKeysOf(item, source));
 }
 
-/** Decrypts a message again that may be in the lists. */
+/** Decrypts an entry again, after an edit or when its key has arrived. */
 async function decryptAgain(envelope: MessageEnvelope): Promise<FeedChange | null> {
   const source = findSource(envelope.conversationId);
   if (!source) return null;
@@ -126,7 +126,7 @@ const isInLists = (id: string) =>
 function toEditChange({ messageId, ciphertext, editedAt }: EditedMessageEvent) {
   const envelope = feedEnvelopes().get(messageId);
   if (envelope) return decryptAgain({ ...envelope, ciphertext, editedAt });
-  // Only its text is stored on the device, or a page in flight may contain the old one.
+  // An entry from the cache has no envelope to decrypt, and a page in flight may contain the old text.
   if (isInLists(messageId) || hasRequestInFlight()) reloadListsDebounced();
   return null;
 }
@@ -199,7 +199,7 @@ function removeCleared(chats: ReadonlySet<string>) {
 }
 
 const logFailure = (promise: Promise<unknown>) => {
-  promise.catch((error) => log('refreshing the feed failed', { error: String(error) })); // the next load does
+  promise.catch((error) => log('refreshing the feed failed', { error: String(error) })); // the next load catches up
 };
 
 const findPostsWithFile = (attachmentId: string) =>

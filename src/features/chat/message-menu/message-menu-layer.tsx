@@ -37,7 +37,7 @@ function OpenMenu({ target }: { target: MessageMenuTarget }) {
   const view = useChatView();
   const [frame, setFrame] = useState<Frame | null>(null);
   const expansion = usePickerExpansion();
-  const closeOrCollapse = () => (expansion.isOpen ? expansion.toggle() : closeMessageMenu(view));
+  const closeOrCollapse = () => (expansion.isExpanded ? expansion.toggle() : closeMessageMenu(view));
   return (
     <View
       style={styles.layer}
@@ -85,7 +85,7 @@ function PlacedMenu({ target, frame, expansion }: PlacedMenuProps) {
   const layout = keyboardTop === null ? fullLayout : layoutAbove(keyboardTop - frame.y, 0);
 
   // The open picker needs the keyboard.
-  const isCramped = !expansion.isOpen && layout.card.maxHeight < fullLayout.card.maxHeight;
+  const isCramped = !expansion.isExpanded && layout.card.maxHeight < fullLayout.card.maxHeight;
   useEffect(() => {
     if (isCramped) Keyboard.dismiss();
   }, [isCramped]);
@@ -94,7 +94,7 @@ function PlacedMenu({ target, frame, expansion }: PlacedMenuProps) {
     closeMessageMenu(view);
     void toggleReaction(view, row, emoji);
   };
-  const { isOpen, progress } = expansion;
+  const { isExpanded, progress } = expansion;
   const fade = useAnimatedStyle(() => ({ opacity: 1 - progress.get() }));
   return (
     <>
@@ -107,7 +107,7 @@ function PlacedMenu({ target, frame, expansion }: PlacedMenuProps) {
           onReact={react}
         />
       ) : null}
-      <Animated.View style={[StyleSheet.absoluteFill, fade]} pointerEvents={isOpen ? 'none' : 'box-none'}>
+      <Animated.View style={[StyleSheet.absoluteFill, fade]} pointerEvents={isExpanded ? 'none' : 'box-none'}>
         <MenuCard items={items} readers={readers} readTime={readTime} layout={layout} />
       </Animated.View>
     </>

@@ -4,9 +4,9 @@ import { chat, signInNewUser } from '@/storage/test-fixtures';
 import { useAppAlertStore } from '@/store/alert-store';
 import { confirmOpenExternalLink, openChannel } from './open-link';
 
-const opened = vi.hoisted(() => vi.fn());
-vi.mock('expo-router', () => ({ router: { push: opened } }));
-vi.mock('@/features/navigation/open-chat', () => ({ openChatScreen: opened }));
+const openScreen = vi.hoisted(() => vi.fn());
+vi.mock('expo-router', () => ({ router: { push: openScreen } }));
+vi.mock('@/features/navigation/open-chat', () => ({ openChatScreen: openScreen }));
 vi.mock('@/platform/links', () => ({ openUrl: async () => {} }));
 
 test('links in a chat open without confirmation only after the user has ticked the checkbox', () => {
@@ -36,5 +36,5 @@ test('a channel link opens the channel for its members, and its profile for user
   await openChannel('bridges', 'channel');
   await deleteLocalConversation('channel');
   await openChannel('bridges', 'channel');
-  expect(opened.mock.calls).toEqual([['channel'], ['/profile/u/bridges']]);
+  expect(openScreen.mock.calls).toEqual([['channel'], ['/profile/u/bridges']]);
 });

@@ -17,7 +17,7 @@ const HEADINGS: Readonly<Record<string, string>> = {
 /** A row of the emoji list. */
 export type EmojiEntry = { key: string; heading: string } | { key: string; emojis: string[] };
 
-export const emojiColumns = (width: number) =>
+export const countEmojiColumns = (width: number) =>
   Math.max(1, Math.floor((width - 2 * SIDE_PADDING) / CELL_SIZE));
 
 export function buildEmojiEntries(columns: number, frequent: readonly string[]): EmojiEntry[] {

@@ -6,8 +6,8 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import {
   buildEmojiEntries,
   buildEmojiSearchEntries,
+  countEmojiColumns,
   type EmojiEntry,
-  emojiColumns,
   SIDE_PADDING,
 } from './emoji-entries';
 import { EmojiList } from './emoji-list';
@@ -41,7 +41,7 @@ export function EmojiTab(props: EmojiTabProps) {
     return () => subscription.remove();
   }, []);
 
-  const columns = emojiColumns(width);
+  const columns = countEmojiColumns(width);
   const isSearching = query.trim() !== '';
   const entries = isSearching
     ? buildEmojiSearchEntries(columns, query)

@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest';
 import type { StickerLink } from '@/model/contents/sticker';
 import type { Sticker, StickerPack } from '@/model/types/stickers';
-import { buildEmojiEntries, buildEmojiSearchEntries, type EmojiEntry, emojiColumns } from './emoji-entries';
+import {
+  buildEmojiEntries,
+  buildEmojiSearchEntries,
+  countEmojiColumns,
+  type EmojiEntry,
+} from './emoji-entries';
 import {
   buildStickerEntries,
   buildStickerSearchEntries,
@@ -13,7 +18,7 @@ test.each([
   [50, 1],
   [392, 8],
 ])('a list %d wide has %d emoji columns', (width, columns) => {
-  expect(emojiColumns(width)).toBe(columns);
+  expect(countEmojiColumns(width)).toBe(columns);
 });
 
 const describeEmojiEntry = (entry: EmojiEntry | undefined) =>

@@ -27,7 +27,7 @@ interface ExpandableReactionsProps {
 export function ExpandableReactions(props: ExpandableReactionsProps) {
   const { position, gridHeight, expansion, ownEmoji, extraReactions = NONE, onReact } = props;
   const styles = useStyles();
-  const { isOpen, hasGrid, progress, toggle } = expansion;
+  const { isExpanded, isGridVisible, progress, toggle } = expansion;
   const pillStyle = useAnimatedStyle(() => ({
     transform: [{ translateY: -REACTION_SEARCH_BLOCK_HEIGHT * progress.get() }],
   }));
@@ -39,15 +39,15 @@ export function ExpandableReactions(props: ExpandableReactionsProps) {
     height: REACTION_ROW_HEIGHT + gridHeight * progress.get(),
   }));
   return (
-    <Animated.View style={[styles.pill, hasGrid && styles.open, position, pillStyle]}>
+    <Animated.View style={[styles.pill, isGridVisible && styles.open, position, pillStyle]}>
       <ReactionEmojiPicker
         onSelect={onReact}
         topRow={{
           emojis: useQuickReactions(extraReactions),
           ownReactionEmoji: ownEmoji,
           onReactTopRow: onReact,
-          expanded: isOpen,
-          showExpandedContent: hasGrid,
+          expanded: isExpanded,
+          showExpandedContent: isGridVisible,
           onToggleExpand: toggle,
           searchAnimatedStyle: searchStyle,
           expandedContentAnimatedStyle: contentStyle,

@@ -2,30 +2,30 @@ import { useState } from 'react';
 import { useSharedValue, withTiming } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 
-const OPENING_MS = 240;
-const CLOSING_MS = 200;
+const EXPANSION_MS = 240;
+const COLLAPSE_MS = 200;
 
 export type PickerExpansion = ReturnType<typeof usePickerExpansion>;
 
 /** Expands the quick reactions to the full picker, and collapses them again. */
 export function usePickerExpansion() {
-  const [isOpen, setOpen] = useState(false);
-  /** Stays true until the picker has closed. */
-  const [hasGrid, setHasGrid] = useState(false);
+  const [isExpanded, setExpanded] = useState(false);
+  /** Stays true until the collapse animation has finished. */
+  const [isGridVisible, setGridVisible] = useState(false);
   const progress = useSharedValue(0);
 
   const toggle = () => {
-    setOpen(!isOpen);
-    if (!isOpen) {
-      setHasGrid(true);
-      progress.set(withTiming(1, { duration: OPENING_MS }));
+    setExpanded(!isExpanded);
+    if (!isExpanded) {
+      setGridVisible(true);
+      progress.set(withTiming(1, { duration: EXPANSION_MS }));
       return;
     }
-    const onClosed = (finished?: boolean) => {
+    const onCollapsed = (finished?: boolean) => {
       'worklet';
-      if (finished) scheduleOnRN(setHasGrid, false);
+      if (finished) scheduleOnRN(setGridVisible, false);
     };
-    progress.set(withTiming(0, { duration: CLOSING_MS }, onClosed));
+    progress.set(withTiming(0, { duration: COLLAPSE_MS }, onCollapsed));
   };
-  return { isOpen, hasGrid, progress, toggle };
+  return { isExpanded, isGridVisible, progress, toggle };
 }

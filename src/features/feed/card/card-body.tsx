@@ -112,7 +112,10 @@ export function CardBody({ messageId, conversationId, doc, images, width }: Card
                 }}
               >
                 {isFullTextShown ? (
-                  <LongText doc={sideLayout ? sliceDocBefore(doc, sideLayout.end) : doc} {...textProps} />
+                  <LongText
+                    doc={sideLayout ? sliceDocBefore(doc, sideLayout.splitOffset) : doc}
+                    {...textProps}
+                  />
                 ) : (
                   <TextPiece doc={isCollapsible ? collapsedDoc : doc} {...textProps} />
                 )}
@@ -128,8 +131,8 @@ export function CardBody({ messageId, conversationId, doc, images, width }: Card
               </View>
               {hasImages ? <SideImages images={images} layout={sideLayout} isOpen={isOpen} /> : null}
             </View>
-            {sideLayout && sideLayout.end < doc.text.length ? (
-              <LongText doc={sliceDoc(doc, sideLayout.end, doc.text.length)} {...textProps} />
+            {sideLayout && sideLayout.splitOffset < doc.text.length ? (
+              <LongText doc={sliceDoc(doc, sideLayout.splitOffset, doc.text.length)} {...textProps} />
             ) : null}
             {isFullTextShown ? (
               <View

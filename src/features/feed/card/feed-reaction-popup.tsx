@@ -32,7 +32,7 @@ function OpenPopup({
 }: FeedReactionPopupProps & { item: FeedItem }) {
   const insets = useSafeAreaInsets();
   const expansion = usePickerExpansion();
-  const collapseOrClose = () => (expansion.isOpen ? expansion.toggle() : onClose());
+  const collapseOrClose = () => (expansion.isExpanded ? expansion.toggle() : onClose());
   const react = (emoji: string) => {
     onReact(item, emoji);
     onClose();

@@ -18,17 +18,17 @@ export interface TextLine {
 export interface SideImagesLayout {
   tileCount: number;
   columnHeight: number;
-  /** Offset at which the text continues below the images at full width, or its length if it does not. */
-  end: number;
+  /** Offset in the text: what follows it continues below the images, at full width. */
+  splitOffset: number;
 }
 
 /** Fits as many images beside an expanded text as its height allows. */
 export function layOutSideImages(lines: readonly TextLine[], imageCount: number): SideImagesLayout {
   const textHeight = lines.reduce((sum, { height }) => sum + height, 0);
   const maxTilesByHeight = Math.round((textHeight + SIDE_GAP) / TILE_STEP);
-  const tiles = Math.max(1, Math.min(imageCount, MAX_TILES, maxTilesByHeight));
-  const columnHeight = tiles * TILE_STEP - SIDE_GAP;
+  const tileCount = Math.max(1, Math.min(imageCount, MAX_TILES, maxTilesByHeight));
+  const columnHeight = tileCount * TILE_STEP - SIDE_GAP;
   const linesBeside = Math.ceil((columnHeight + MAX_OVERHANG) / (lines[0]?.height ?? LINE_HEIGHT));
-  const end = lines.slice(0, linesBeside).reduce((sum, { length }) => sum + length, 0);
-  return { tileCount: tiles, columnHeight, end };
+  const splitOffset = lines.slice(0, linesBeside).reduce((sum, { length }) => sum + length, 0);
+  return { tileCount, columnHeight, splitOffset };
 }

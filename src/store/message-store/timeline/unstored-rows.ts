@@ -32,11 +32,13 @@ export function withUnstoredRows(conversationId: string, stored: MessageRow[]): 
   const unstoredRows = getRowsByChat().get(conversationId);
   if (!unstoredRows?.size) return stored;
   const newest = newestDelivered(stored)?.sequence;
-  const known = new Map(stored.map((row) => [identityOf(row), row]));
+  const storedById = new Map(stored.map((row) => [identityOf(row), row]));
   for (const [key, { row, record }] of unstoredRows) {
-    const storedRow = known.get(identityOf(row));
+    const storedRow = storedById.get(identityOf(row));
+    // The user's own message may still be stored as a pending one, without a sequence.
+    const isStored = storedRow && (!record || storedRow.sequence !== null);
     const isOutdated = record && newest && compareSequences(record.sequence, newest) <= 0;
-    if (isOutdated || (storedRow && (storedRow.sequence !== null || !record))) unstoredRows.delete(key);
+    if (isStored || isOutdated) unstoredRows.delete(key);
   }
   const unsent = [...unstoredRows.values()].flatMap(({ row, record }) => (record ? [] : row));
   const received = [...unstoredRows.values()].flatMap(({ row, record }) =>
