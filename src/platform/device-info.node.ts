@@ -8,6 +8,7 @@ export const systemName = 'Node';
 export const systemVersion = process.versions.node;
 export const appVersion: string = version;
 export const buildNumber = '';
+export const applicationId = 'app.kestrup';
 
 export function isIosStandalonePwa(): boolean {
   return false;

@@ -9,6 +9,7 @@ export const systemName = Device.osName ?? 'Android';
 export const systemVersion = Device.osVersion ?? '';
 export const appVersion = Application.nativeApplicationVersion ?? '';
 export const buildNumber = Application.nativeBuildVersion ?? '';
+export const applicationId = Application.applicationId ?? '';
 
 export function isIosStandalonePwa(): boolean {
   return false;

@@ -30,6 +30,7 @@ export const systemName = matchUserAgent(SYSTEMS);
 export const systemVersion = '';
 export const appVersion: string = version;
 export const buildNumber = '';
+export const applicationId = '';
 
 /** Started from the home screen of an iPhone, where the system's home indicator overlaps the page. */
 export function isIosStandalonePwa(): boolean {

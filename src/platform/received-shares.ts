@@ -1,4 +1,3 @@
-import { applicationId } from 'expo-application';
 import {
   clearSharedPayloads,
   getResolvedSharedPayloadsAsync,
@@ -7,6 +6,7 @@ import {
   type SharePayload,
 } from 'expo-sharing';
 import { Linking } from 'react-native';
+import { isContentOfOtherApp } from './content-uri';
 import { cachePath, fileExists, moveFile } from './files';
 import { randomUuid } from './random';
 import type { SharedMediaItem, ShareIntentModule } from './share-intent-types';
@@ -57,8 +57,7 @@ async function consumeFiles(): Promise<SharedMediaItem[]> {
  * The package reads any file that another app names, even our own data, and its copy does not show where it
  * came from.
  */
-const isFromOtherApp = ({ value }: ResolvedSharePayload) =>
-  value.startsWith('content://') && !value.startsWith(`content://${applicationId}.`);
+const isFromOtherApp = ({ value }: ResolvedSharePayload) => isContentOfOtherApp(value);
 
 /** Clearing deletes the package's copy, so it is moved. Null for a file that could not be read. */
 async function storeCopy(share: ResolvedSharePayload): Promise<SharedMediaItem | null> {

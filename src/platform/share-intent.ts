@@ -1,3 +1,4 @@
+import { isContentOfOtherApp } from './content-uri';
 import { cachePath } from './files';
 import { shareIntentModule } from './share-intent-module';
 import type {
@@ -45,9 +46,9 @@ export function createShareIntent(module: ShareIntentModule | null) {
   };
 }
 
-/** Another app may name any path, even to our own data. Accepts only content URIs and files copied for us. */
+/** Another app may name any path, even to our own data. Accepts only its content and files copied for us. */
 function isFromOtherApp({ uri }: SharedMediaItem): boolean {
-  if (uri.startsWith('content:')) return true;
+  if (isContentOfOtherApp(uri)) return true;
   const isPlain = !/(^|\/)(\.|%2e){2}(\/|%2f|$)/i.test(uri);
   return isPlain && uri.startsWith(cachePath(''));
 }

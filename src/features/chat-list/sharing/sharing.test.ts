@@ -18,11 +18,16 @@ const file = (uri: string, fields: Partial<SharedMediaItem> = {}): SharedMediaIt
 beforeEach(() => void consumePendingShare());
 
 test("a share cannot point to the app's own files or to web addresses", async () => {
-  const shared = [file('content://photos/1'), file(cachePath('shared/a.png'))];
+  const shared = ['content://photos/1', 'content://10@photos/1', cachePath('shared/a.png')].map((uri) =>
+    file(uri),
+  );
   const forged = [
     documentPath('kestrup.db'),
     cachePath('../files/kestrup.db'),
     cachePath('%2e%2e/files/kestrup.db'),
+    'content://app.kestrup.SharingFileProvider/expo_files/kestrup.db',
+    'content://0@app.kestrup.SharingFileProvider/expo_files/kestrup.db',
+    'content://app%2Ekestrup.SharingFileProvider/expo_files/kestrup.db',
     'https://example.com/a.png',
   ].map((uri) => file(uri));
   const module = { getInitialSharedMedia: async () => [...forged, ...shared] } as ShareIntentModule;
