@@ -146,16 +146,16 @@ test('replying to the first of many unread messages marks all of them as read', 
 
 test('sending a sticker before the messages have loaded marks all of them as read', async ({ browser }) => {
   const { page, chat } = await openListWithUnread(browser);
-  const { promise: requestsReleased, resolve: releaseRequests } = Promise.withResolvers<void>();
+  const requestsAllowed = Promise.withResolvers<void>();
   await page.route(/\/messages\?/, async (route) => {
-    await requestsReleased;
+    await requestsAllowed.promise;
     await route.fallback();
   });
   await expect(chat).toHaveAccessibleName(/Непрочитанных/);
   await chat.click();
   await composer(page).pressSequentially('👋');
   await page.getByRole('button', { name: 'Стикер 👋' }).first().click();
-  releaseRequests();
+  requestsAllowed.resolve();
   await expect(page.getByRole('log').getByText('Сообщение 100', { exact: true })).toBeInViewport();
   await expect(chat).not.toHaveAccessibleName(/Непрочитанных/);
 });

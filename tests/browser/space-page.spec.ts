@@ -11,15 +11,15 @@ test('the delete button of a space does not move when the visibility button appe
   browser,
 }) => {
   const page = await openAs(browser, 'marina_v', { hasTouch: true });
-  const { promise: requestReleased, resolve: releaseRequest } = Promise.withResolvers<void>();
+  const requestAllowed = Promise.withResolvers<void>();
   await page.route('**/spaces/visibility', async (route) => {
-    await requestReleased;
+    await requestAllowed.promise;
     await route.continue();
   });
   await page.goto('/profile/spaces');
   const deleteButton = page.getByRole('button', { name: 'Удалить пространство' });
   const { x, y, width, height } = (await deleteButton.boundingBox())!;
-  releaseRequest();
+  requestAllowed.resolve();
   await expect(page.getByRole('button', { name: 'Видимость на устройствах' }).first()).toBeVisible();
   await page.touchscreen.tap(x + width / 2, y + height / 2);
   await expect(page.getByText('Удалить пространство «Студия «Север»»?')).toBeVisible();

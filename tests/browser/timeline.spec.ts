@@ -343,9 +343,9 @@ for (const [screen, options] of [
     const { page, chat } = await openWindowWithChat(browser, 30, options);
     await chat.click();
     await goToEnd(page);
-    const { promise: requestsReleased, resolve: releaseRequests } = Promise.withResolvers<void>();
+    const requestsAllowed = Promise.withResolvers<void>();
     await page.route('**/messages', async (route) => {
-      await requestsReleased;
+      await requestsAllowed.promise;
       await page.waitForTimeout(150); // a slow connection
       await route.continue();
     });
@@ -373,7 +373,7 @@ for (const [screen, options] of [
       }
       return [...moves];
     });
-    releaseRequests();
+    requestsAllowed.resolve();
     expect(await movedRows).toEqual([]);
   });
 }
