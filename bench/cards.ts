@@ -42,7 +42,7 @@ export async function vote(bench: Bench): Promise<Measurement[]> {
     Array.from({ length: 10 }, (_, number) => poll(number)),
   );
   const values = await repeat(10, async (index) => {
-    const optionText = `To lake ${9 - index}`;
+    const optionText = `To lake ${9 - index}`; // the chat opens at the newest poll
     const option = page.getByRole('radio', { name: optionText, exact: true });
     await option.scrollIntoViewIfNeeded();
     await page.evaluate(() => window.meter.waitUntilIdle());

@@ -22,13 +22,13 @@ async function measureFirstVisit(bench: Bench) {
   return bytes;
 }
 
-/** A proxy in front of the web server that counts all bytes, including requests of the service worker. */
+/** Starts a proxy that counts what the page and its service worker download from the web server. */
 async function startCountingProxy() {
   const proxy = { port: 0, bytes: 0 };
   const server = createServer((browser) => {
     const web = connect(proxy.port);
     web.on('data', ({ length }) => (proxy.bytes += length));
-    for (const socket of [browser, web]) socket.on('error', () => {}); // whichever side closes first closes the other
+    for (const socket of [browser, web]) socket.on('error', () => {}); // either side may abort a connection
     browser.pipe(web).pipe(browser);
   });
   await new Promise<void>((resolve) => server.listen(0, resolve));
@@ -36,7 +36,7 @@ async function startCountingProxy() {
   return Object.assign(proxy, { url: `http://localhost:${port}`, close: () => server.close() });
 }
 
-/** Waits until the service worker has cached the newest version completely. */
+/** Waits until the service worker has cached the newest version. Returns false if it already had it. */
 const waitForUpdate = (page: Page) =>
   page.evaluate(async () => {
     const registration = await navigator.serviceWorker.ready;

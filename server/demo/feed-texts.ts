@@ -11,6 +11,7 @@ export interface FeedEntry {
   target: FeedTarget;
   text: string;
   files?: string[];
+  /** A vote in a poll is a reaction whose `key` names the option. */
   reactions?: [person: number, emoji: string, key?: string][];
   comments?: [person: number, text: string][];
 }
@@ -34,7 +35,7 @@ const CITY_BY_BIKE = `Проехал сегодня весь город по н�
 Воду можно набрать у пожарной части, там колонка. Кофе — у паромщика, он открывает окошко в восемь.
 Карту дорисую к выходным и положу сюда.`;
 
-const TEN = [
+const TEN_IMAGES = [
   'zakat',
   'noch',
   'utro',
@@ -202,7 +203,7 @@ export const FEED_ENTRIES: FeedEntry[] = [
     person: TIMUR,
     target: 'contacts',
     text: 'Десять кадров, с которых буду писать этюды. Два самых трудных — дважды',
-    files: TEN,
+    files: TEN_IMAGES,
     reactions: [[MARINA, '😍']],
   },
   {

@@ -12,7 +12,7 @@ let server: TestServer;
 let folder: string;
 let boris: ApiUser;
 let eva: ApiUser;
-let ownId: string;
+let annaId: string;
 let chats: typeof import('./conversations-api');
 let people: typeof import('./users-api');
 let spaces: typeof import('./spaces-api');
@@ -30,7 +30,7 @@ beforeAll(async () => {
   blocks = await import('./blocks-api');
   const anna = await server.createAccount({ username: 'anna_first' });
   await useAuthStore.getState().login(anna.email, anna.password ?? '');
-  ownId = anna.userId;
+  annaId = anna.userId;
   boris = await signIn(server, await server.createAccount({ username: 'boris_k', phone: '+79120000001' }));
   eva = await signIn(server);
 });
@@ -39,7 +39,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-test('users can be found, viewed and reported', async () => {
+test('users can be found, viewed and reported, and choose who sees what about them', async () => {
   const found = { id: boris.id, username: 'boris_k' };
   expect(await people.searchUsers(' boris ')).toMatchObject([found]);
   expect(await people.searchUsers('+7 (912) 000-00-01')).toMatchObject([found]);
@@ -55,12 +55,16 @@ test('users can be found, viewed and reported', async () => {
   await blocks.sendReport({ targetUserId: boris.id }, 'SPAM', ' ');
 });
 
-test('dialling a number finds the chat with its owner and with no one else', async () => {
+test('dialling a number finds the chat with its owner, and an unknown number is busy', async () => {
   const calls = await import('./calls-api');
   const found = await calls.dialByPhone('+7 (912) 000-00-01');
   expect(found).toMatchObject({ ok: true, peer: { id: boris.id } });
   expect(found.ok && (await chats.getConversation(found.conversationId)).participant?.id).toBe(boris.id);
   expect(await calls.dialByPhone('+7 (912) 000-00-02')).toEqual({ ok: false, reason: 'BUSY' });
+});
+
+test('the call history can be read and cleared while it is empty', async () => {
+  const calls = await import('./calls-api');
   await calls.deleteCallFromHistory('unknown');
   await calls.clearCallHistory();
   expect(await calls.getCallHistory({ before: '2026-01-01T00:00:00.000Z', limit: 5 })).toEqual({
@@ -72,7 +76,7 @@ test('dialling a number finds the chat with its owner and with no one else', asy
 test('group members can be added, given roles and removed', async () => {
   const { id } = await chats.createGroupConversation({ title: 'Поход', memberIds: [boris.id], isOpen: true });
   expect((await chats.getConversationMembers(id)).map(({ userId }) => userId).sort()).toEqual(
-    [ownId, boris.id].sort(),
+    [annaId, boris.id].sort(),
   );
   await chats.addConversationMember(id, eva.id);
   expect(await chats.changeConversationMemberRole(id, boris.id, 'ADMIN')).toMatchObject({ role: 'ADMIN' });
@@ -115,7 +119,7 @@ test('a space has its own members, groups and settings', async () => {
   await spaces.inviteSpaceMember(id, boris.id);
   await spaces.updateMySpaceDisplayName(id, 'Анна Первая');
   expect(await spaces.getSpaceMembers(id)).toMatchObject([
-    { userId: ownId, user: { displayName: 'Анна Первая' } },
+    { userId: annaId, user: { displayName: 'Анна Первая' } },
   ]);
   const group = await chats.createGroupConversation({
     title: 'Все',
@@ -148,16 +152,16 @@ test('a voice message is transcribed', async () => {
   await fetch(session.singleUploadUrl, { method: 'PUT', body: 'abc' });
   await files.completeAttachment(session.attachmentId);
 
-  const texts = useTranscriptionStore.getState;
-  await texts().request(session.attachmentId, await generateFileKeyB64());
-  expect(texts().byAttachmentId[session.attachmentId]).toEqual({ status: 'pending' });
+  const transcriptions = useTranscriptionStore.getState;
+  await transcriptions().request(session.attachmentId, await generateFileKeyB64());
+  expect(transcriptions().byAttachmentId[session.attachmentId]).toEqual({ status: 'pending' });
   await vi.waitFor(
     async () => {
-      await texts().refresh(session.attachmentId);
-      expect(texts().byAttachmentId[session.attachmentId]?.text).toContain('расшифровка');
+      await transcriptions().refresh(session.attachmentId);
+      expect(transcriptions().byAttachmentId[session.attachmentId]?.text).toContain('расшифровка');
     },
     { interval: 200 },
   );
-  texts().peek(session.attachmentId);
-  await vi.waitFor(() => expect(texts().serverDone).toEqual({ [session.attachmentId]: true }));
+  transcriptions().peek(session.attachmentId);
+  await vi.waitFor(() => expect(transcriptions().serverDone).toEqual({ [session.attachmentId]: true }));
 });

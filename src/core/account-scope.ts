@@ -36,7 +36,7 @@ export function waitForAccountScope(): Promise<string> {
   });
 }
 
-/** Listeners run before the change returns, so no code runs under a scope it has not been notified of. */
+/** Listeners run synchronously, so no other code runs between a change and its notification. */
 export const onAccountScopeChange = changes.on;
 
 /** Makes a scope safe for names of files and entries. */

@@ -19,7 +19,7 @@ import {
   hasSessionPasswordKey,
   openAccountKey,
   type PasswordKdf,
-  recallPasswordKey,
+  restorePasswordKey,
   sealAccountKey,
   sessionPasswordKey,
 } from './password-keys';
@@ -132,7 +132,7 @@ export async function getAccountKey(): Promise<AccountKey | null> {
 }
 
 async function findAccountKey(operation: KeyOperation): Promise<AccountKey | null> {
-  await recallPasswordKey();
+  await restorePasswordKey();
   const state = await lookUpState(operation).catch(() => null);
   if (!state?.enabled) return null;
   if (state.keyVersion === null) {

@@ -2,12 +2,12 @@ import { ed25519 } from '@noble/curves/ed25519.js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { base64ToBytes } from './encoding';
 
-type Body = Record<string, string & { publicKey: string }[]>;
+type Body = Record<string, string>;
 
 let posted: { path: string; body: Body }[];
 let availableCount: number;
 let onRegister: () => void;
-const renewToken = vi.fn(async () => true);
+const refreshAccessToken = vi.fn(async () => true);
 
 beforeEach(() => {
   posted = [];
@@ -22,7 +22,7 @@ async function startApp(deviceInfo: object = {}) {
   vi.resetModules();
   vi.doMock('@/platform/device-info', async (original) => ({ ...(await original<object>()), ...deviceInfo }));
   const { apiClient, setUnauthorizedHandler } = await import('@/session/api-client');
-  setUnauthorizedHandler(renewToken);
+  setUnauthorizedHandler(refreshAccessToken);
   vi.spyOn(apiClient, 'get').mockImplementation(async () => ({ availableCount }) as never);
   vi.spyOn(apiClient, 'post').mockImplementation(async (path, body) => {
     posted.push({ path, body: body as Body });
@@ -49,19 +49,21 @@ test('a device registers once, and again with the same keys after its session ha
   expect(await app.getLocalDeviceState()).toMatchObject({ deviceId: 'd1', lastPrekeyCount: 10 });
 
   const { signedPrekeySignature, signedPrekeyPublic, signingPublicKey } = posted[0]!.body;
-  const [signature, signed, key] = [signedPrekeySignature, signedPrekeyPublic, signingPublicKey].map((text) =>
-    base64ToBytes(text!),
+  const isSignatureValid = ed25519.verify(
+    base64ToBytes(signedPrekeySignature!),
+    base64ToBytes(signedPrekeyPublic!),
+    base64ToBytes(signingPublicKey!),
   );
-  expect(ed25519.verify(signature!, signed!, key!)).toBe(true);
+  expect(isSignatureValid).toBe(true);
 
   await app.clearLocalDeviceState();
   expect(await app.ensureDeviceRegistered()).toEqual({ deviceId: 'd3', isNewRegistration: true });
   expect(posted[2]?.body).toEqual(posted[0]?.body);
 });
 
-test('calls wait for a token that names a new device, messages do not', async () => {
+test('calls wait for an access token that names the new device, messages do not', async () => {
   const { promise, resolve } = Promise.withResolvers<boolean>();
-  renewToken.mockReturnValueOnce(promise);
+  refreshAccessToken.mockReturnValueOnce(promise);
   const app = await startApp();
   await app.ensureDeviceRegistered();
   const onIdentified = vi.fn();

@@ -15,8 +15,8 @@ import {
   newKdf,
   openAccountKey,
   prelogin,
-  recallPasswordKey,
   rememberPasswordKey,
+  restorePasswordKey,
   sealAccountKey,
   sessionPasswordKey,
 } from './password-keys';
@@ -90,17 +90,17 @@ test('an app that was closed right after sign-in still has the password key at t
   setActiveAccountScope('anna');
   await vi.waitFor(async () => {
     forgetPasswordKey(); // simulates the end of the process
-    await recallPasswordKey();
+    await restorePasswordKey();
     expect(sessionPasswordKey(kdf.salt)).toEqual(new Uint8Array(32).fill(7));
   });
 
   forgetPasswordKey();
   setActiveAccountScope('boris');
-  await recallPasswordKey();
+  await restorePasswordKey();
   expect(hasSessionPasswordKey()).toBe(false);
 
   setActiveAccountScope('anna');
   await deleteStoredPasswordKey();
-  await recallPasswordKey();
+  await restorePasswordKey();
   expect(hasSessionPasswordKey()).toBe(false);
 });

@@ -69,7 +69,7 @@ async function hashPassword(password: Uint8Array, salt: Uint8Array, kdf: Passwor
   nativeHashCheck ??= isNativeHashCorrect();
   if (await nativeHashCheck) {
     try {
-      // The platform may transfer the bytes to another thread.
+      // A copy, because the platform may move the bytes to another thread. The fallback below needs them.
       return await argon2id(password.slice(), salt, {
         memoryKiB,
         passes: iterations,
@@ -125,21 +125,21 @@ export async function prelogin(email: string): Promise<PreloginResult> {
  * Known from the moment a password was entered until the session ends. The key store keeps a copy until the
  * account key is archived: otherwise an app that is closed right after sign-in could not decrypt the archive.
  */
-let sessionKey: { encKey: Uint8Array; salt: string } | null = null;
+let passwordKey: { encKey: Uint8Array; salt: string } | null = null;
 
 const STORED_KEY_NAME = 'unfinished_sign_in_v1';
 
 onAccountScopeChange((scope) => {
-  if (scope && sessionKey) void storePasswordKey();
+  if (scope) void storePasswordKey();
 });
 
 export function rememberPasswordKey(encKey: Uint8Array, kdf: PasswordKdf) {
-  sessionKey = { encKey, salt: kdf.salt };
+  passwordKey = { encKey, salt: kdf.salt };
 }
 
 async function storePasswordKey() {
-  if (!sessionKey) return;
-  const { encKey, salt } = sessionKey;
+  if (!passwordKey) return;
+  const { encKey, salt } = passwordKey;
   // Without this copy, the key is lost only if the app is closed now.
   await setItem(getItemName(STORED_KEY_NAME), JSON.stringify({ key: bytesToBase64(encKey), salt })).catch(
     () => {},
@@ -147,15 +147,15 @@ async function storePasswordKey() {
 }
 
 /** Restores the password key of an interrupted sign-in. */
-export async function recallPasswordKey(): Promise<void> {
-  if (sessionKey) return;
+export async function restorePasswordKey(): Promise<void> {
+  if (passwordKey) return;
   const isSameSignIn = createSignInCheck();
   const stored = parseJson(await getItem(getItemName(STORED_KEY_NAME)).catch(() => null)) as {
     key?: string;
     salt?: string;
   } | null;
-  if (!stored?.key || !stored.salt || sessionKey || !isSameSignIn()) return;
-  sessionKey = { encKey: base64ToBytes(stored.key), salt: stored.salt };
+  if (!stored?.key || !stored.salt || passwordKey || !isSameSignIn()) return;
+  passwordKey = { encKey: base64ToBytes(stored.key), salt: stored.salt };
 }
 
 /** Deletes the stored copy of the password key once it is no longer needed. */
@@ -168,16 +168,16 @@ export async function deleteStoredPasswordKey(): Promise<void> {
  * `await`: its bytes are overwritten when the session ends.
  */
 export function sessionPasswordKey(salt: string): Uint8Array | null {
-  return sessionKey?.salt === salt ? sessionKey.encKey : null;
+  return passwordKey?.salt === salt ? passwordKey.encKey : null;
 }
 
 export function hasSessionPasswordKey(): boolean {
-  return sessionKey !== null;
+  return passwordKey !== null;
 }
 
 export function forgetPasswordKey() {
-  sessionKey?.encKey.fill(0);
-  sessionKey = null;
+  passwordKey?.encKey.fill(0);
+  passwordKey = null;
 }
 
 const archiveLabel = (userId: string, keyVersion: number, keyId: string) =>

@@ -13,8 +13,8 @@ import type { LocalConversationRecord } from '@/storage/types';
 import type { InboxDelta, InboxDeltaEntry } from './inbox-delta';
 
 /**
- * How far the device has followed the account's inbox. Every write reads the revision within its own
- * transaction, so pages, pushes and baselines cannot overtake each other.
+ * How far the device has followed the account's inbox. Pages, pushes and full lists (baselines) can arrive out
+ * of order, so each write compares revisions within its own transaction.
  */
 export interface LocalInboxState {
   /** Null until the first full list. */
@@ -70,7 +70,9 @@ export async function markFullSyncNeeded(): Promise<void> {
 }
 
 export interface AppliedDelta {
+  /** False if the device has no baseline yet, or already has a newer revision. */
   applied: boolean;
+  /** How many of the chats are on the device. */
   changed: number;
   /** Chats that the page mentions and the device lacks. */
   unknownConversationIds: string[];
@@ -87,8 +89,8 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
   });
   let result = createEmptyResult();
   await writeTransaction(async (transaction) => {
-    result = createEmptyResult();
-    // Read in parallel: the next writes of this tab wait for all of it.
+    result = createEmptyResult(); // the transaction may run again
+    // Read in parallel, because the next writes of this tab wait for this transaction.
     const [row, pendingPrefs, knownChats] = await Promise.all([
       readState(transaction),
       readPendingPrefs(transaction),
@@ -174,13 +176,13 @@ function createUpdateSteps(entry: InboxDeltaEntry): SqlStep[] {
   }
 
   const columns = Object.keys(values).map((column) => `${column} = ?`);
-  const steps: SqlStep[] = [
+  return [
     [
       `UPDATE local_conversations SET ${columns.join(', ')} WHERE conversationId = ?`,
       [...Object.values(values), conversationId],
     ],
+    ...createLastMessageSteps(entry),
   ];
-  return [...steps, ...createLastMessageSteps(entry)];
 }
 
 const createLastMessageSteps = ({
@@ -218,6 +220,7 @@ export async function applyPushCounts(
   let changed = 0;
   let revision: string | null = null;
   await writeTransaction(async (transaction) => {
+    // The transaction may run again.
     changed = 0;
     revision = null;
     const row = await readState(transaction);

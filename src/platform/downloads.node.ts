@@ -9,5 +9,5 @@ export async function saveToDownloads(
 
 export const requestFolderAccess = async (): Promise<string | null> => null;
 export const listGrantedFolder = async (_folder: string): Promise<string[]> => [];
-export const makeGrantedFolder = async (parent: string, name: string): Promise<string> => `${parent}/${name}`;
+export const createSubfolder = async (parent: string, name: string): Promise<string> => `${parent}/${name}`;
 export async function copyIntoGrantedFolder(_uri: string, _folder: string, _name: string): Promise<void> {}

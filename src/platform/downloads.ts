@@ -38,7 +38,7 @@ export async function requestFolderAccess(): Promise<string | null> {
 export const listGrantedFolder = (folder: string): Promise<string[]> =>
   StorageAccessFramework.readDirectoryAsync(folder);
 
-export const makeGrantedFolder = (parent: string, name: string): Promise<string> =>
+export const createSubfolder = (parent: string, name: string): Promise<string> =>
   StorageAccessFramework.makeDirectoryAsync(parent, name);
 
 /** Copies a file into a granted folder. `name` includes the extension. */

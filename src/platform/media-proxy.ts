@@ -1,11 +1,11 @@
 import { requireOptionalNativeModule } from 'expo';
 import type { MediaProxyModule, MediaProxyRequest } from './media-proxy-types';
 
-/** Null in a build without the module. */
+/** Serves files to this device's players. Null in a build without the module. */
 const proxy = requireOptionalNativeModule<MediaProxyModule>('MediaProxy');
 let started: Promise<string> | null = null;
 
-/** Responds to this device's players in place of a server. Availability can change: check before each use. */
+/** Check before each use: in browsers, the proxy becomes available while the app is running. */
 export const isMediaProxyAvailable = (): boolean => proxy !== null;
 
 /** Resolves with the base URL that paths are appended to. */

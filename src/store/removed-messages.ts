@@ -3,9 +3,9 @@ import { findDeletedMessages, onLocalMessagesChanged } from '@/storage/messages'
 import { combineCleanups } from '@/tools/listeners';
 
 /**
- * For views that show messages of a chat outside its timeline. Reports which of them must disappear, now and
- * until the returned function is called: messages deleted by anyone, hidden on this device, cleared with
- * their chat, or expired.
+ * Reports which of the displayed messages must disappear, now and until the returned function is called:
+ * messages deleted by anyone, hidden on this device, cleared with their chat, or expired. For views that show
+ * messages of a chat outside its timeline.
  */
 export function onMessagesRemoved(
   conversationId: string,

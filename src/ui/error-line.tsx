@@ -5,16 +5,16 @@ interface ErrorLineProps {
   /** Nothing is rendered without a text. */
   text: string | null | undefined | false;
   /** Directly below the field or card that it refers to. */
-  ofField?: boolean;
+  isBelowField?: boolean;
   style?: StyleProp<TextStyle>;
 }
 
 /** An error message. Screen readers announce it as soon as it appears. */
-export function ErrorLine({ text, ofField, style }: ErrorLineProps) {
+export function ErrorLine({ text, isBelowField, style }: ErrorLineProps) {
   const styles = useStyles();
   if (!text) return null;
   return (
-    <Text style={[styles.text, ofField && styles.ofField, style]} accessibilityRole="alert">
+    <Text style={[styles.text, isBelowField && styles.belowField, style]} accessibilityRole="alert">
       {text}
     </Text>
   );
@@ -22,5 +22,5 @@ export function ErrorLine({ text, ofField, style }: ErrorLineProps) {
 
 const useStyles = makeStyles((colors) => ({
   text: { color: colors.danger, fontSize: 14, lineHeight: 20 },
-  ofField: { marginTop: 6, marginLeft: 4, fontSize: 13, lineHeight: 18 },
+  belowField: { marginTop: 6, marginLeft: 4, fontSize: 13, lineHeight: 18 },
 }));

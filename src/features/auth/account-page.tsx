@@ -170,7 +170,7 @@ function NameSection({ user, form }: { user: SessionUser; form: Form }) {
           onChangeText={(text) => form.change('lastName', stripInvalidPersonNameChars(text))}
         />
       </Card>
-      <ErrorLine ofField text={form.errors.name} />
+      <ErrorLine isBelowField text={form.errors.name} />
       {form.space ? (
         <FieldHint>
           Отдельное имя только для этого пространства. Логин и остальные настройки профиля не меняются.
@@ -192,7 +192,7 @@ function UsernameSection({ user, form }: { user: SessionUser; form: Form }) {
           onChangeText={(text) => form.change('username', text)}
         />
       </Card>
-      <ErrorLine ofField text={form.errors.username} />
+      <ErrorLine isBelowField text={form.errors.username} />
       {user.username ? <ProfileLink link={`${settings.shortLinkSite}/@${user.username}`} /> : null}
     </FieldSection>
   );

@@ -48,7 +48,7 @@ export function EmailSection({ email }: { email: string }) {
               />
             </Card>
           ) : null}
-          <ErrorLine ofField text={emailChange.error} />
+          <ErrorLine isBelowField text={emailChange.error} />
           <ChangeActions emailChange={emailChange} />
           <FieldHint>
             Код придёт на новый адрес. На текущий мы отправим уведомление о смене почты. Если письма нет во

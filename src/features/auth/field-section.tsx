@@ -24,7 +24,7 @@ export function FieldSection({ label, required, right, error, children }: FieldS
         {right}
       </View>
       {children}
-      <ErrorLine ofField text={error} />
+      <ErrorLine isBelowField text={error} />
     </View>
   );
 }

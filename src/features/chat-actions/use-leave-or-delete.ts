@@ -10,7 +10,7 @@ interface LeaveOrDeleteOptions<Target> {
   /** Only for the current user. */
   leave: ExitAction<Target>;
   /** For all members. */
-  remove: ExitAction<Target>;
+  delete: ExitAction<Target>;
   getFailureText(reason: unknown, target: Target, action: 'leave' | 'delete'): string;
   /** Null clears the previous message. */
   showError?(message: string | null): void;
@@ -37,7 +37,7 @@ export function useLeaveOrDelete<Target extends { id: string }>(options: LeaveOr
       };
       const showFailure = (reason: unknown) => {
         showError(getFailureText(reason, target, action));
-        return null;
+        return null; // already displayed
       };
       showConfirmation(target, () => run(runAction, showFailure, target.id));
     };
@@ -45,6 +45,6 @@ export function useLeaveOrDelete<Target extends { id: string }>(options: LeaveOr
     leavingId: leaving.busyWith,
     deletingId: deleting.busyWith,
     confirmLeave: createHandler('leave', options.leave, leaving),
-    confirmDelete: createHandler('delete', options.remove, deleting),
+    confirmDelete: createHandler('delete', options.delete, deleting),
   };
 }

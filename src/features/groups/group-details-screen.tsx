@@ -166,7 +166,7 @@ function GroupContent({
   const navigation = useNavigation();
   const leaveOrDelete = useLeaveOrDelete<ConversationDetail>({
     leave: { showConfirmation: confirmLeaveGroup, execute: leaveGroup },
-    remove: { showConfirmation: confirmDeleteGroup, execute: deleteGroup },
+    delete: { showConfirmation: confirmDeleteGroup, execute: deleteGroup },
     getFailureText: getLeaveOrDeleteError,
     showError: actions.setError,
     // Stays where the user is if they have left this screen in the meantime.

@@ -87,7 +87,7 @@ export function GroupTopicsScreen() {
       ) : (
         <LoadingPlaceholder {...loadError} style={styles.waiting} />
       )}
-      <ErrorLine ofField text={error} />
+      <ErrorLine isBelowField text={error} />
     </FormScreen>
   );
 }

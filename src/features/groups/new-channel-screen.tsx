@@ -111,7 +111,7 @@ export function NewChannelScreen() {
             multiline
           />
         </Card>
-        <ErrorLine ofField text={hasInvalidTitle && TITLE_RULE} />
+        <ErrorLine isBelowField text={hasInvalidTitle && TITLE_RULE} />
       </View>
       <View>
         <ChannelNameField

@@ -120,7 +120,7 @@ export function NewGroupScreen() {
             </Card>
           </View>
         </View>
-        <ErrorLine ofField text={hasInvalidTitle && TITLE_RULE} />
+        <ErrorLine isBelowField text={hasInvalidTitle && TITLE_RULE} />
       </View>
       <SpaceChoice {...form.space} />
       <Card>

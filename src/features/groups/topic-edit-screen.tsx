@@ -138,9 +138,9 @@ export function TopicEditScreen() {
           ))}
         </View>
       </Card>
-      {form.isDeleted ? <ErrorLine ofField text="Этой темы больше нет" /> : null}
+      {form.isDeleted ? <ErrorLine isBelowField text="Этой темы больше нет" /> : null}
       {state === 'failed' ? (
-        <ErrorLine ofField text={isNew ? 'Не удалось создать тему' : 'Не удалось сохранить тему'} />
+        <ErrorLine isBelowField text={isNew ? 'Не удалось создать тему' : 'Не удалось сохранить тему'} />
       ) : null}
     </FormScreen>
   );

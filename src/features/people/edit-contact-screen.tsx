@@ -89,7 +89,7 @@ function ContactForm({ contact }: { contact: Contact }) {
           onPress={() => void form.save()}
         />
         {form.state === 'failed' ? (
-          <ErrorLine ofField text="Не удалось сохранить — проверьте соединение" />
+          <ErrorLine isBelowField text="Не удалось сохранить — проверьте соединение" />
         ) : null}
         <Button icon="trash-2" label="Удалить контакт" variant="danger" onPress={form.confirmRemove} />
       </ScrollView>

@@ -61,9 +61,9 @@ export function PasswordSection() {
         ))}
       </Card>
       {FIELDS.map(([name]) => (
-        <ErrorLine key={name} text={errors[name]} ofField />
+        <ErrorLine key={name} text={errors[name]} isBelowField />
       ))}
-      <ErrorLine text={serverError} ofField />
+      <ErrorLine text={serverError} isBelowField />
       {changed ? <Text style={styles.success}>Пароль изменён</Text> : null}
       <Pressable accessibilityRole="button" style={styles.button} disabled={isBusy} onPress={submit}>
         {isBusy ? (

@@ -33,7 +33,7 @@ export function BotSpacesScreen() {
   return (
     <ScrollView style={styles.screen} contentContainerStyle={[styles.column, { paddingBottom: bottom + 24 }]}>
       <Text style={styles.hint}>{`${isGlobal ? GLOBAL_HINT : BOUND_HINT} ${RIGHTS_HINT}`}</Text>
-      <ErrorLine ofField text={error} />
+      <ErrorLine isBelowField text={error} />
       {!rows ? (
         <LoadingPlaceholder {...loadError} />
       ) : rows.length === 0 ? (

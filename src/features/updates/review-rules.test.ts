@@ -16,12 +16,12 @@ const OFTEN_DAYS = [7, 6, 5, 4, 3, 2, 1, 0];
 test.each([
   ['used on seven days of a month', true, usedOn(SELDOM_DAYS)],
   ['used on six days of a month', false, usedOn(SELDOM_DAYS.slice(1))],
-  ['seldom used, with a prompt 20 days ago', false, usedOn(SELDOM_DAYS, 20)],
-  ['often used, with a prompt 20 days ago', true, usedOn(OFTEN_DAYS, 20)],
-  ['often used, with a prompt 13 days ago', false, usedOn(OFTEN_DAYS, 13)],
+  ['seldom used and last prompted 20 days ago', false, usedOn(SELDOM_DAYS, 20)],
+  ['often used and last prompted 20 days ago', true, usedOn(OFTEN_DAYS, 20)],
+  ['often used and last prompted 13 days ago', false, usedOn(OFTEN_DAYS, 13)],
   ['installed a week ago', false, { ...usedOn(OFTEN_DAYS), firstSeenAt: NOW - 7 * DAY }],
   ['already rated', false, { ...usedOn(OFTEN_DAYS), submitted: true }],
-])('an app %s asks for a rating: %s', (_, expected, record) => {
+])('an app that was %s asks for a rating: %s', (_, expected, record) => {
   expect(shouldPromptReview(record, NOW)).toBe(expected);
 });
 

@@ -24,9 +24,13 @@ test('a download yields a slow connection to a player waiting for other bytes of
     response.writeHead(start > 0 ? 206 : 200);
     if (start === 0) {
       response.on('close', () => events.push('paused'));
-      write(RECEIVED_BYTES); // the rest would take long
+      write(RECEIVED_BYTES); // then the connection stalls
     } else if (end) {
-      setTimeout(() => events.push('played') && response.end(encrypted.subarray(start, end + 1)), 1300);
+      // After a second without a response to the player, the download is paused.
+      setTimeout(() => {
+        events.push('played');
+        response.end(encrypted.subarray(start, end + 1));
+      }, 1300);
     } else {
       events.push(`resumed at ${start}`);
       response.end(encrypted.subarray(start));
@@ -43,10 +47,10 @@ test('a download yields a slow connection to a player waiting for other bytes of
     size: encrypted.length,
     plainSize: plain.length,
   };
-  const address = await startStreaming(attachment);
+  const streamUrl = await startStreaming(attachment);
   await vi.waitFor(() => expect(streamDownloadSize(attachment.attachmentId)).toBe(RECEIVED_BYTES));
-  const index = await fetch(address!, { headers: { Range: `bytes=${plain.length - 10}-` } });
-  expect(await index.bytes()).toHaveLength(10);
+  const fileEnd = await fetch(streamUrl!, { headers: { Range: `bytes=${plain.length - 10}-` } });
+  expect(await fileEnd.bytes()).toHaveLength(10);
   expect((await waitForTransfer(attachment.attachmentId))?.status).toBe('completed');
   expect(events).toEqual(['paused', 'played', `resumed at ${RECEIVED_BYTES}`]);
   stopStreaming(attachment.attachmentId);

@@ -58,14 +58,14 @@ const log = createDevLogger('conversation-list');
 const FULL_SYNC_AGE_MS = 600_000;
 
 /**
- * Each attempt requests all lists: a server that never returns the inbox revision must not serve them every
- * half minute.
+ * How often all lists are fetched again because the server returned no inbox revision. A server that never
+ * returns one must not have to send them every half minute.
  */
-const MAX_SYNC_RETRIES = 5;
+const MAX_REVISION_RETRIES = 5;
 
 type Chat = LocalConversationRecord;
 
-/** Retries until the server responds, on a new device that has nothing to show or cannot follow the inbox. */
+/** Retries a sync after which the device still has no list, or no inbox revision to fetch changes from. */
 const scheduleSync = createRetry(() => useConversationListStore.getState().syncFromServer());
 
 const initialize: StateCreator<ConversationListState> = (set, get) => {
@@ -81,12 +81,12 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   const showChats = (chats: Chat[]) =>
     set((state) => ({ conversations: shareUnchangedConversations(state.conversations, chats) }));
 
-  const find = (conversationId: string) =>
+  const findInList = (conversationId: string) =>
     get().conversations.find((chat) => chat.conversationId === conversationId);
 
   /** Whether the list already has these values. True for archived and hidden chats, which are not in it. */
   function hasValues(conversationId: string, fields: Partial<Chat>): boolean {
-    const chat = find(conversationId);
+    const chat = findInList(conversationId);
     return !chat || Object.entries(fields).every(([name, value]) => chat[name as keyof Chat] === value);
   }
 
@@ -104,8 +104,8 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     const stored = changeLocalConversation(conversationId, fields);
     updateInList(conversationId, fields);
     await stored;
-    const isInFolder = !find(conversationId);
-    if (isInFolder || !hasValues(conversationId, fields)) await refreshFromLocal([conversationId]);
+    const isUnlisted = !findInList(conversationId); // the counts of the archive and the hidden folder may change
+    if (isUnlisted || !hasValues(conversationId, fields)) await refreshFromLocal([conversationId]);
   }
 
   const refreshFromLocal = createCoalescedReader(async (conversationIds) => {
@@ -119,7 +119,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     if (conversationIds.length === 0) return;
     const stored = await getLocalConversations(conversationIds);
     const changed = withUnsavedChats(stored, conversationIds);
-    const areListed = () => conversationIds.every((id) => find(id) !== undefined);
+    const areListed = () => conversationIds.every((id) => findInList(id) !== undefined);
     const wereListed = areListed();
     showChats(mergeIntoConversationList(get().conversations, conversationIds, changed));
     // The counts of the archive and the hidden folder change only when a chat was in one of them, or is now.
@@ -140,7 +140,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
       await retryAfterStorageCleanup(() => changeLocalConversation(conversationId, settings, db));
     } catch (error) {
       if (!isDeviceFullError(error) || 'archived' in settings || 'secret' in settings) throw error;
-      const chat = find(conversationId);
+      const chat = findInList(conversationId);
       if (chat)
         showChats(
           mergeIntoConversationList(get().conversations, [conversationId], [{ ...chat, ...settings }]),
@@ -178,7 +178,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
           isListLoaded ? [] : listFirstLocalConversations(),
           refreshArchiveCounts().catch(() => {}), // the archive row is above the chats and would push them down
         ]);
-      // Read immediately. If spaces have to be removed from the device first, it is read again below.
+      // Read while revealed spaces are being removed from the device. If there were any, read again below.
       const removal = removeRevealedSpaces();
       const firstChats = readFirstChats();
       firstChats.catch(() => {}); // handled below
@@ -244,9 +244,9 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
         .then(async () => {
           set({ isComplete: true });
           const inbox = await getLocalInboxState().catch(() => null);
-          // The server returned no inbox revision: until it does, the device never receives what it misses.
+          // Without an inbox revision, the device could not fetch what changes from now on.
           const lacksRevision = inbox?.revision === null && isSameAccount() && !isDecoyMode();
-          if (lacksRevision && failedSyncs < MAX_SYNC_RETRIES) scheduleSync(failedSyncs++);
+          if (lacksRevision && failedSyncs < MAX_REVISION_RETRIES) scheduleSync(failedSyncs++);
           else failedSyncs = 0;
         })
         .catch(async (error) => {
@@ -327,7 +327,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     async hideConversation(conversationId) {
       const listed = await getLocalConversation(conversationId);
       if (listed && isOwnChannel(listed)) return get().archiveConversation(conversationId);
-      // An open chat may be in no list: its stored messages then tell which is the last one.
+      // An open chat may be missing from the list, but its messages are stored.
       const last = listed?.lastMessageSequence ?? (await readChainDesc(conversationId, null, 1))[0]?.sequence;
       await deleteLocalConversation(conversationId);
       forgetUnsavedChats([conversationId]);
@@ -371,8 +371,8 @@ export const useConversationListStore = createAccountStore<ConversationListState
 });
 
 /**
- * Such a channel is archived instead of hidden: a hidden chat comes back when someone else writes in it, and
- * here no one else can.
+ * The user's own channels are archived instead of hidden: a hidden chat comes back when someone else writes in
+ * it, and no one else can write in these.
  */
 export const isOwnChannel = ({ isChannel, myRole }: Pick<ConversationDetail, 'isChannel' | 'myRole'>) =>
   isChannel === true && myRole === 'OWNER';

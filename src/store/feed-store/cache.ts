@@ -10,7 +10,7 @@ import { removeRevealedSpaces } from '@/store/revealed-spaces';
 import { createDevLogger } from '@/tools/dev-logger';
 import { isOver } from '@/tools/is-over';
 import { withLocalChanges } from './items';
-import { feedState, listOf, putList } from './state';
+import { feedState, getList, setList } from './state';
 import type { FeedListState } from './types';
 import { isVisibleItem } from './visibility';
 
@@ -69,7 +69,7 @@ export async function showCached(key: string): Promise<boolean> {
     const cached = parseList(json);
     if (!cached) return false;
     const items = await withLocalChanges(cached.items);
-    if (listOf(key).loaded) return true;
+    if (getList(key).loaded) return true;
     feedState.setState(({ conversations, users, titles }) => ({
       conversations: { ...meta.conversations, ...conversations },
       users: { ...meta.users, ...users },
@@ -78,8 +78,8 @@ export async function showCached(key: string): Promise<boolean> {
     const { nextCursor, hasMore } = cached;
     const hidden = new Set(secret.map(({ conversationId }) => conversationId));
     const visibleItems = items.filter((item) => isVisibleItem(item) && !hidden.has(item.conversationId));
-    putList(key, {
-      ...listOf(key),
+    setList(key, {
+      ...getList(key),
       items: visibleItems,
       nextCursor,
       hasMore,

@@ -20,11 +20,11 @@ import { pendingOwnReactions } from './own-reactions';
 import { storeSources } from './sources';
 import {
   feedState,
+  getList,
   getPrefetchedPage,
-  listOf,
   patchList,
-  putList,
   requestWithMissedChanges,
+  setList,
   setPrefetchedPage,
 } from './state';
 import type { FeedListState } from './types';
@@ -79,7 +79,7 @@ const getErrorText = (error: unknown) => {
 
 export async function load(spaceId: string | null, mode: 'initial' | 'refresh' = 'initial'): Promise<void> {
   const key = feedKey(spaceId);
-  const { isLoading, isRefreshing, loaded } = listOf(key);
+  const { isLoading, isRefreshing, loaded } = getList(key);
   const loads = getLoads();
   if (isLoading || isRefreshing || (mode === 'initial' && loads.loadingNewest.has(key))) return;
   if (!loaded) {
@@ -106,19 +106,19 @@ async function loadNewest(spaceId: string | null, mode: 'initial' | 'refresh'): 
     let end: string | null = null;
     await requestPage(spaceId, before, (page, missed) => {
       if (!isLatest()) return;
-      const list = listOf(key);
+      const list = getList(key);
       const base = isRefresh ? { ...list, items: [], loaded: false } : list;
       reachesList ||= overlapsPage(base, page, before);
       pageCount += 1;
       const merged = mergePage(base, page, before);
       const next = !reachesList && pageCount === MAX_GAP_PAGES ? truncateAfterPage(merged, page) : merged;
       end = hasOlderItems(next, page) ? page.nextCursor : null;
-      putList(key, { ...applyMissedChanges(key, next, missed), ...(before === null && IDLE) });
+      setList(key, { ...applyMissedChanges(key, next, missed), ...(before === null && IDLE) });
     });
     return end;
   }
 
-  const { loaded } = listOf(key);
+  const { loaded } = getList(key);
   const loadFlag = loaded ? 'isSyncing' : 'isLoading';
   const flag = isRefresh ? 'isRefreshing' : loadFlag;
   patchList(key, { ...IDLE, [flag]: true, error: null });
@@ -147,23 +147,23 @@ async function loadNewest(spaceId: string | null, mode: 'initial' | 'refresh'): 
 /** Prefetches the next older page before the user scrolls to it. */
 async function prefetchOlder(spaceId: string | null): Promise<void> {
   const key = feedKey(spaceId);
-  const { hasMore, nextCursor: before } = listOf(key);
+  const { hasMore, nextCursor: before } = getList(key);
   if (!hasMore || !before || getPrefetchedPage(key)?.before === before) return;
   await requestPage(spaceId, before, (page, missed) => {
-    if (listOf(key).nextCursor === before)
+    if (getList(key).nextCursor === before)
       setPrefetchedPage(key, applyMissedChanges(key, { ...page, before }, missed));
   });
 }
 
 export async function loadMore(spaceId: string | null): Promise<void> {
   const key = feedKey(spaceId);
-  const { hasMore, nextCursor: before, isLoadingMore, isLoading } = listOf(key);
+  const { hasMore, nextCursor: before, isLoadingMore, isLoading } = getList(key);
   if (!hasMore || !before || isLoadingMore || isLoading) return;
   const loads = getLoads();
   patchList(key, { isLoadingMore: true });
   const onPage = (page: LoadedPage, missed: readonly FeedChange[] = []) => {
-    const list = { ...listOf(key), isLoadingMore: false };
-    putList(
+    const list = { ...getList(key), isLoadingMore: false };
+    setList(
       key,
       isLoadedUpTo(list, before) ? applyMissedChanges(key, mergePage(list, page, before), missed) : list,
     );
@@ -176,7 +176,7 @@ export async function loadMore(spaceId: string | null): Promise<void> {
     await prefetchOlder(spaceId);
   } catch {
     // If the user is still at the end of the list, it is requested again.
-    if (loads === getLoads() && listOf(key).isLoadingMore) patchList(key, { isLoadingMore: false });
+    if (loads === getLoads() && getList(key).isLoadingMore) patchList(key, { isLoadingMore: false });
   }
 }
 
@@ -205,10 +205,10 @@ export async function loadAround(sequence: string): Promise<void> {
     setPrefetchedPage(other, null);
     if (other !== key) unchecked.add(other);
   }
-  if (!isLoadedUpTo(listOf(key), before)) return;
+  if (!isLoadedUpTo(getList(key), before)) return;
   await requestPage(activeSpaceId, before, (page, missed) => {
-    const list = listOf(key);
+    const list = getList(key);
     if (isLoadedUpTo(list, before))
-      putList(key, applyMissedChanges(key, mergePage(list, page, before), missed));
+      setList(key, applyMissedChanges(key, mergePage(list, page, before), missed));
   });
 }

@@ -24,13 +24,13 @@ export const feedState = createAccountStore<FeedState>(
   },
 );
 
-export const listOf = (key: string): FeedListState => feedState.getState().lists[key] ?? EMPTY_LIST;
+export const getList = (key: string): FeedListState => feedState.getState().lists[key] ?? EMPTY_LIST;
 
-export const putList = (key: string, list: FeedListState) =>
+export const setList = (key: string, list: FeedListState) =>
   feedState.setState(({ lists }) => ({ lists: { ...lists, [key]: list } }));
 
 export const patchList = (key: string, fields: Partial<FeedListState>) =>
-  putList(key, { ...listOf(key), ...fields });
+  setList(key, { ...getList(key), ...fields });
 
 export interface PrefetchedPage extends LoadedPage {
   before: string;
@@ -79,7 +79,8 @@ export function updateFeedListsThrottled(change: FeedChange) {
 
 /**
  * Sends a request whose response may be older than changes made in the meantime. `onResponse` receives the
- * response and the changes to apply to it; it does not run after a change of the account or of decoy mode.
+ * response and the changes to apply to it, including `pendingChanges`, which the server may not have yet. It
+ * does not run after a change of the account or of decoy mode.
  */
 export async function requestWithMissedChanges<Result>(
   request: () => Promise<Result>,

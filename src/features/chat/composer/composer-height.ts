@@ -3,9 +3,9 @@ import type { LayoutChangeEvent } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useChatView } from '../chat-view';
 
-/** Reserved by the next chat from its first frame. */
+/** The next chat reserves this height from its first frame. */
 let lastHeight = 0;
-export const lastComposerHeight = () => lastHeight;
+export const getLastComposerHeight = () => lastHeight;
 
 /**
  * Keeps the messages clear of the composer bar and of the emoji panel below it, whose height is 0 while it is

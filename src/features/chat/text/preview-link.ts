@@ -4,9 +4,12 @@ import { stripQuoteRange } from '@/model/quote-range';
 import { settings } from '@/settings';
 import { getProfileLinkUsername, splitTextTokens } from './text-tokens';
 
-/** URLs with an access token must not be sent to anyone. A bot's token may have a second "bot" in front. */
-const PREFIXES = settings.accessTokenPrefixes.map((prefix) => prefix.replace(/^(.+)_$/, '(?:$1){1,2}_'));
-const HAS_TOKEN = new RegExp(`/(?:${PREFIXES.join('|')})[A-Za-z0-9_-]{20,}(?:[/?#]|$)`);
+/** In URLs, a bot's token may start with "bot" twice. */
+const TOKEN_PREFIXES = settings.accessTokenPrefixes.map((prefix) =>
+  prefix.replace(/^(.+)_$/, '(?:$1){1,2}_'),
+);
+/** URLs with an access token get no preview: they must not be sent to anyone. */
+const HAS_TOKEN = new RegExp(`/(?:${TOKEN_PREFIXES.join('|')})[A-Za-z0-9_-]{20,}(?:[/?#]|$)`);
 
 /** Longer links lead neither to a profile nor to a page worth previewing. */
 const MAX_LINK_LENGTH = 2000;

@@ -48,9 +48,10 @@ export function useAttention(
     readTo: ownReadMark(chatId) ?? initialReadTo,
     unseenReactions: unreadReactionMessageIds().get(chatId) ?? new Set(),
   });
-  const update = useEffectEvent(() => setFound(getAttention(chatId).find(rows, getInputs())));
+  const refresh = () => setFound(getAttention(chatId).find(rows, getInputs()));
+  const onChange = useEffectEvent(refresh);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them can change what is found
-  useEffect(() => update(), [rows, mentions]);
+  useEffect(() => onChange(), [rows, mentions]);
 
   useEffect(() => {
     if (isDecoyConversationId(chatId)) return;
@@ -63,7 +64,7 @@ export function useAttention(
           new Set([...(unreadReactionMessageIds().get(chatId) ?? []), ...messageIds]),
         );
         for (const messageId of messageIds) getAttention(chatId).forgetReactions(messageId);
-        update();
+        onChange();
       },
       () => {}, // the next opening retries
     );
@@ -83,13 +84,13 @@ export function useAttention(
     if (!isFullyLoaded || !unseen?.size) return;
     const existingIds = new Set(rows.map(({ messageId }) => messageId));
     const missingIds = [...unseen].filter((messageId) => !existingIds.has(messageId));
-    if (missingIds.length > 0) reportSeen(chatId, missingIds);
+    if (missingIds.length > 0) reportReactionsSeen(chatId, missingIds);
   }, [chatId, isFullyLoaded, rows, found]);
 
   const markSeen = (seen: MessageRow[]) => {
     const { changed, reacted } = getAttention(chatId).markSeen(seen, getInputs());
-    if (reacted.length > 0) reportSeen(chatId, reacted);
-    if (changed) setFound(getAttention(chatId).find(rows, getInputs()));
+    if (reacted.length > 0) reportReactionsSeen(chatId, reacted);
+    if (changed) refresh();
     for (const row of seen) {
       const { messageId } = row;
       if (!messageId || !reacted.includes(messageId)) continue;
@@ -104,7 +105,7 @@ export function useAttention(
   };
   return {
     ...found,
-    /** Called when the user looks at what is in view. */
+    /** Call this once the user has had time to see what is in view. */
     markVisibleSeen: () =>
       markSeen(rows.filter(({ messageId }) => messageId !== null && isInView(messageId))),
     goToMention: () => goTo(getOldest(found.mentions)),
@@ -113,13 +114,13 @@ export function useAttention(
       const post = getOldest(found.comments);
       if (!post) return;
       getAttention(chatId).markCommentsSeen(post);
-      setFound(getAttention(chatId).find(rows, getInputs()));
+      refresh();
       goTo(post);
     },
   };
 }
 
-function reportSeen(chatId: string, messageIds: string[]) {
+function reportReactionsSeen(chatId: string, messageIds: string[]) {
   const unseen = unreadReactionMessageIds().get(chatId);
   for (const messageId of messageIds) unseen?.delete(messageId);
   markConversationReactionsSeen(chatId, messageIds).catch((error) =>

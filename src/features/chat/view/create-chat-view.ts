@@ -5,7 +5,7 @@ import { conversationDetailFromRecord } from '@/storage/conversation-detail';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { createStaleResponseGuard } from '@/tools/stale-response-guard';
 import type { ChatView, ChatViewState } from '../chat-view';
-import { lastComposerHeight } from '../composer/composer-height';
+import { getLastComposerHeight } from '../composer/composer-height';
 import { getComposerState, isSameComposerState, saveComposerState } from '../composer/composer-state';
 import { getInitialPeople } from '../people/use-chat-people';
 import { createSearch } from '../search/open-search';
@@ -32,7 +32,7 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     isRecording: false,
     discardRequest: null,
     emojiPanelOpen: false,
-    composerHeight: lastComposerHeight(),
+    composerHeight: getLastComposerHeight(),
     panelHeight: 0,
     sheet: null,
     search: startInSearch ? createSearch() : null,

@@ -4,7 +4,7 @@ import { createStickerVisibilityController } from './visibility-controller';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('stickers are notified soon after a move ends, and occasionally during it', () => {
+test('stickers are notified soon after their list stops moving, and occasionally while it moves', () => {
   const { ctx, notify } = createStickerVisibilityController();
   const listener = vi.fn();
   const unsubscribe = ctx.subscribe(listener);
@@ -14,11 +14,11 @@ test('stickers are notified soon after a move ends, and occasionally during it',
   vi.advanceTimersByTime(1);
   expect(listener).toHaveBeenCalledTimes(1);
 
-  for (let event = 0; event < 100; event += 1) {
+  for (let elapsedMs = 0; elapsedMs < 2000; elapsedMs += 20) {
     notify();
     vi.advanceTimersByTime(20);
   }
-  expect(listener).toHaveBeenCalledTimes(5); // 2 seconds
+  expect(listener).toHaveBeenCalledTimes(5);
   unsubscribe();
   vi.advanceTimersByTime(1000);
   expect(listener).toHaveBeenCalledTimes(5);

@@ -15,7 +15,7 @@ export interface StickerVisibilityController {
   notify(): void;
 }
 
-/** Notifies listeners soon after a move ends, and occasionally during it. */
+/** Notifies listeners soon after the list stops moving, and occasionally while it moves. */
 export function createStickerVisibilityController(): StickerVisibilityController {
   const listeners = createListeners();
   let idleTimer: ReturnType<typeof setTimeout> | undefined;

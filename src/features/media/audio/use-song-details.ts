@@ -50,7 +50,7 @@ export function useSongDuration({ attachmentId, durationSeconds }: MessageAttach
       ({ createAudioPlayer }) => {
         if (!isCancelled) player = createAudioPlayer(source, { onStatus });
       },
-      () => {}, // offline: measured after the next start of the app
+      () => {}, // offline: measured when the song is next displayed
     );
     const timer = setTimeout(cancel, MEASURE_TIMEOUT_MS);
     return () => {

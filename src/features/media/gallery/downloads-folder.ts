@@ -1,8 +1,8 @@
 import { truncateFileName } from '@/messaging/attachments/cache';
 import {
   copyIntoGrantedFolder,
+  createSubfolder,
   listGrantedFolder,
-  makeGrantedFolder,
   requestFolderAccess,
   saveToDownloads,
 } from '@/platform/downloads';
@@ -37,12 +37,12 @@ async function requestAppFolder(): Promise<string | null> {
   const children = await listGrantedFolder(granted).catch(() => []); // a new folder is created instead
   const folder =
     children.find((child) => getLastSegment(child) === FOLDER) ??
-    (await makeGrantedFolder(granted, FOLDER).catch(() => granted));
+    (await createSubfolder(granted, FOLDER).catch(() => granted));
   await setDownloadsFolderUri(folder).catch(() => {}); // the user is asked again next time
   return folder;
 }
 
-/** Copies the file into the folder, which is forgotten if that fails. Returns whether it worked. */
+/** Copies the file into the folder. If that fails, returns false, and the user must choose a folder again. */
 async function copyIntoFolder(uri: string, folder: string, name: string): Promise<boolean> {
   try {
     await copyIntoGrantedFolder(uri, folder, name);
@@ -54,7 +54,7 @@ async function copyIntoFolder(uri: string, folder: string, name: string): Promis
   }
 }
 
-/** If the folder is not writable, the user is asked for another one, once. */
+/** Asks for a folder if none was chosen yet, and once more if the chosen one is not writable. */
 async function saveToGrantedFolder(uri: string, name: string): Promise<boolean> {
   const folder = (await getDownloadsFolderUri()) || (await requestAppFolder());
   if (!folder) return false;

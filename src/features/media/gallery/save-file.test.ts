@@ -33,7 +33,7 @@ vi.mock('@/platform/downloads', () => ({
     return device.granted;
   },
   listGrantedFolder: async () => device.folders,
-  makeGrantedFolder: async (parent: string, name: string) => {
+  createSubfolder: async (parent: string, name: string) => {
     const folder = `${parent}%2F${name}`;
     device.folders.push(folder);
     return folder;

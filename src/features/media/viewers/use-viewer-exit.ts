@@ -12,14 +12,14 @@ export function useViewerExit(onClose: () => void) {
   };
   const confirmAndRun = (action: () => void) => askToLeave(() => closeAndRun(action));
   useUnsavedGuard(hasUnsentReply, confirmAndRun);
-  const leave = hasUnsentReply ? confirmAndRun : closeAndRun;
+  const leaveAndRun = hasUnsentReply ? confirmAndRun : closeAndRun;
   return {
-    /** For a reply that has been sent. */
+    /** Closes without confirmation, for a reply that has been sent. */
     close: onClose,
     hasUnsentReply,
     setHasUnsentReply,
-    leave: () => leave(() => {}),
-    /** For an action that runs once the viewer has closed, if there is one. */
-    leaveThen: (action: (() => void) | undefined) => action && (() => leave(action)),
+    leave: () => leaveAndRun(() => {}),
+    /** Returns a handler that leaves the viewer and then runs the action, or undefined without an action. */
+    leaveThen: (action: (() => void) | undefined) => action && (() => leaveAndRun(action)),
   };
 }

@@ -41,7 +41,7 @@ export const useLeaveOrDeleteGroup = (reload: () => Promise<void>) =>
         confirmAction('Покинуть группу?', `Вы выйдете из группы «${title}».`, 'Покинуть', leave),
       execute: leaveGroup,
     },
-    remove: {
+    delete: {
       showConfirmation: ({ title }, remove) =>
         confirmAction(
           'Удалить группу?',

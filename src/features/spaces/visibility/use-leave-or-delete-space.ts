@@ -55,7 +55,7 @@ const confirmDelete = ({ name }: NamedSpace, remove: () => unknown) =>
 export const useLeaveOrDeleteSpace = (options?: LeaveOrDeleteOptions) =>
   useLeaveOrDelete<NamedSpace>({
     leave: { showConfirmation: confirmLeave, execute: leaveSpace },
-    remove: { showConfirmation: confirmDelete, execute: deleteSpaceForEveryone },
+    delete: { showConfirmation: confirmDelete, execute: deleteSpaceForEveryone },
     getFailureText,
     ...options,
   });
