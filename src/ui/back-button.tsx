@@ -23,12 +23,19 @@ export function useGoBackIfFocused(): () => void {
   };
 }
 
-/** Opens another page instead of this one, unless the user has left the screen in the meantime. */
-export function useReplaceIfFocused(): (page: Href) => void {
+/**
+ * Opens another page instead of this one. If the user has left the screen in the meantime, it is replaced when
+ * they return.
+ */
+export function useReplaceScreen(): (page: Href) => void {
   const navigation = useNavigation();
   const router = useRouter();
   return (page) => {
-    if (navigation.isFocused()) router.replace(page);
+    if (navigation.isFocused()) return router.replace(page);
+    const stopListening = navigation.addListener('focus', () => {
+      stopListening();
+      router.replace(page);
+    });
   };
 }
 

@@ -9,7 +9,7 @@ import { FormScreen } from '@/features/communities/forms/form-screen';
 import { useAvatarChoice } from '@/features/communities/forms/use-avatar-choice';
 import { hasAlnumEdges, TITLE_RULE } from '@/model/profile-rules';
 import { showInList, useConversationListStore } from '@/store/conversation-list-store';
-import { useReplaceIfFocused } from '@/ui/back-button';
+import { useReplaceScreen } from '@/ui/back-button';
 import { Card, CardTextInput } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
 import { pressFade } from '@/ui/press-fill';
@@ -22,7 +22,7 @@ import { SpaceChoice, useSpaceChoice } from './forms/space-choice';
 import { useChannelUsernameCheck } from './forms/use-channel-username-check';
 
 function useNewChannel() {
-  const replaceScreen = useReplaceIfFocused();
+  const replaceScreen = useReplaceScreen();
   const { spaceId } = useLocalSearchParams<{ spaceId?: string }>();
   const [title, setTitle] = useState('');
   const [description, setDescription] = useState('');

@@ -14,7 +14,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { showInList, useConversationListStore } from '@/store/conversation-list-store';
 import { toast } from '@/store/toast';
 import { Avatar } from '@/ui/avatar';
-import { useReplaceIfFocused } from '@/ui/back-button';
+import { useReplaceScreen } from '@/ui/back-button';
 import { Card, CardTextInput } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
 import { ListNotice } from '@/ui/list-notice';
@@ -30,7 +30,7 @@ import { SpaceChoice, useSpaceChoice } from './forms/space-choice';
 import { formatNotAddedText } from './joining/use-add-group-members';
 
 function useNewGroup() {
-  const replaceScreen = useReplaceIfFocused();
+  const replaceScreen = useReplaceScreen();
   const { spaceId } = useLocalSearchParams<{ spaceId?: string }>();
   const [title, setTitle] = useState('');
   const [members, setMembers] = useState<UserSummary[]>([]);

@@ -14,7 +14,7 @@ vi.mock('@/ui/avatar', () => ({ Avatar: () => null }));
 vi.mock('@/ui/back-button', () => ({
   BackButton: () => null,
   useGoBack: () => {},
-  useReplaceIfFocused: () => {},
+  useReplaceScreen: () => {},
 }));
 vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('@/ui/theme/wallpaper', () => ({ ChatWallpaper: () => null }));

@@ -9,7 +9,7 @@ import { ApiError } from '@/session/api-client';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import type { JoinPreview } from '@/store/layout-store';
 import { Avatar } from '@/ui/avatar';
-import { useGoBack, useReplaceIfFocused } from '@/ui/back-button';
+import { useGoBack, useReplaceScreen } from '@/ui/back-button';
 import { Button } from '@/ui/button';
 import { ErrorLine } from '@/ui/error-line';
 import { PhoneScreenHeader } from '@/ui/screen-header';
@@ -119,7 +119,7 @@ function useDescription({ chatId, description, descriptionCiphertext }: JoinPrev
 
 function useJoin(chatId: string | undefined, embedded: boolean, texts: typeof CHANNEL_TEXTS) {
   const goBack = useGoBack();
-  const replaceScreen = useReplaceIfFocused();
+  const replaceScreen = useReplaceScreen();
   const [status, setStatus] = useState<'idle' | 'busy' | 'pending'>('idle');
   const [failure, setFailure] = useState<string | null>(null);
   const pane = useWidePaneStore.getState();

@@ -2,7 +2,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { AuthErrorBanner } from '@/features/auth/form-controls';
 import type { ParentalChild } from '@/model/types/parental';
 import { toast } from '@/store/toast';
-import { useReplaceIfFocused } from '@/ui/back-button';
+import { useReplaceScreen } from '@/ui/back-button';
 import { SettingsPage } from '@/ui/settings-page';
 import { useRequest } from '@/ui/use-request';
 import { ChildEmailSection } from './child-email-section';
@@ -12,7 +12,7 @@ import { useChildRegistration } from './use-child-registration';
 
 /** Registers an account for a child, or links an existing one. */
 export function ParentalAddScreen() {
-  const replaceScreen = useReplaceIfFocused();
+  const replaceScreen = useReplaceScreen();
   const isLinking = useLocalSearchParams<{ mode?: string }>().mode === 'link';
   const request = useRequest();
   const openChild = (successText: string) => (child: ParentalChild) => {
