@@ -38,7 +38,7 @@ export interface RequestOptions extends Omit<RequestInit, 'headers'> {
 
 /** For requests of the signed-in user. */
 export const AUTH: RequestOptions = { auth: true };
-/** The same for a POST that only reads or sets a value. */
+/** Like `AUTH`, for a POST that only reads or sets a value. */
 export const AUTH_IDEMPOTENT: RequestOptions = { auth: true, isIdempotent: true };
 /**
  * For requests that continue unnoticed behind the decoy PIN: the session itself, the keys, and what was done

@@ -49,7 +49,7 @@ export function TabPlaceholder() {
 /** Shown while a screen's code loads. The user can leave it at any time, even on a slow connection. */
 export const BareScreenPlaceholder = () => <ScreenPlaceholder hasHeader={false} />;
 
-/** The same placeholder below a header that is already there. */
+/** Like `BareScreenPlaceholder`, below a header that is already there. */
 export const TitledScreenPlaceholder = () => <ScreenPlaceholder hasHeader />;
 
 const useStyles = makeStyles((colors) => ({

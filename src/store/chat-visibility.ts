@@ -11,7 +11,7 @@ import { useHiddenChatsStore } from './hidden-chats-store';
 export const isChatVisible = (id: string): boolean =>
   isVisible(id, useHiddenChatsStore.getState().revealed, useConversationListStore.getState().secretIds);
 
-/** The same check for components, which re-render when its result changes. */
+/** Like `isChatVisible`, for components: they re-render when the result changes. */
 export function useIsChatVisible(): (id: string) => boolean {
   const revealed = useHiddenChatsStore((state) => state.revealed);
   const secretIds = useConversationListStore((state) => state.secretIds);

@@ -36,5 +36,5 @@ export function useWideLayout(): boolean {
   return useFrozenLayout((frozen) => frozen.isWide ?? isWide);
 }
 
-/** The same for code outside components. */
+/** Like `useWideLayout`, for code outside components. */
 export const isWideLayout = (): boolean => useFrozenLayout.getState().isWide ?? isWindowWide();

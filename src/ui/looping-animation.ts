@@ -16,7 +16,10 @@ export function useLoopingAnimation(animation: CSSAnimationProperties): CSSAnima
   };
 }
 
-/** The same for content that has to be re-rendered at each step, such as a text. */
+/**
+ * Calls `step` at an interval, except while out of sight. For animations that have to re-render at each step,
+ * such as a changing text.
+ */
 export function useAnimationInterval(intervalMs: number, step: () => void) {
   const isCovered = useIsCovered();
   const onStep = useEffectEvent(step);

@@ -18,7 +18,7 @@ export function pressFill(style: StyleProp<ViewStyle>, fill: string) {
   ];
 }
 
-/** The same for icons and labels without their own background. */
+/** Like `pressFill`, for icons and labels without their own background. */
 export function pressFade(style: StyleProp<ViewStyle>) {
   return (state: PressState): StyleProp<ViewStyle> => [
     style,

@@ -6,5 +6,5 @@ export function topScrollMarginRef(_height: number): undefined {
   return undefined; // phones have no keys that move from row to row
 }
 
-/** The same for a list with a button over its end, which is itself outside the list. */
+/** Like `topScrollMarginRef`, for a list with a button over its end that is itself outside the list. */
 export const bottomScrollMarginRef = topScrollMarginRef;

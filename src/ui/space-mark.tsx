@@ -16,7 +16,7 @@ export function SpaceMark({ spaceId }: { spaceId: string | null }) {
   return hasSeveralSpaces ? <SpaceDisc spaceId={spaceIdOf({ spaceId })} size={16} /> : null;
 }
 
-/** The same, for all users. */
+/** Like `SpaceMark`, but also shown to users with one space. */
 export function SpaceDisc({ spaceId, size }: { spaceId: string; size: number }) {
   const styles = useStyles();
   const { colors } = useTheme();

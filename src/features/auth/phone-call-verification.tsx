@@ -20,7 +20,7 @@ export function PhoneCallVerification({ isChild = false, ...options }: PhoneCall
   const phoneCall = usePhoneCall(options);
   if (options.verified) return <Text style={styles.verified}>Номер подтверждён</Text>;
 
-  const label = phoneCall.blocked
+  const label = phoneCall.isBlocked
     ? 'Номер заблокирован'
     : phoneCall.secondsLeft > 0
       ? `Подтвердить через ${formatWait(phoneCall.secondsLeft)}`
@@ -34,7 +34,7 @@ export function PhoneCallVerification({ isChild = false, ...options }: PhoneCall
         style={[styles.button, !phoneCall.canRequest && styles.dim]}
         onPress={phoneCall.request}
       >
-        {phoneCall.requesting ? (
+        {phoneCall.isRequesting ? (
           <ActivityIndicator color={colors.onAccent} />
         ) : (
           <Text style={styles.buttonText}>{label}</Text>
@@ -92,17 +92,17 @@ function CallDialog({ phone, phoneCall, isChild }: CallDialogProps) {
         )}
         <Pressable
           accessibilityRole="button"
-          disabled={phoneCall.checking}
+          disabled={phoneCall.isCheckingNow}
           style={styles.secondaryButton}
           onPress={phoneCall.checkNow}
         >
-          {phoneCall.checking ? (
+          {phoneCall.isCheckingNow ? (
             <ActivityIndicator color={colors.accent} />
           ) : (
             <Text style={styles.secondaryButtonText}>Я позвонил — проверить</Text>
           )}
         </Pressable>
-        {phoneCall.notFound ? (
+        {phoneCall.isCallMissing ? (
           <Text style={styles.hint}>
             Звонок пока не найден. Подождите несколько секунд после сброса и нажмите ещё раз.
           </Text>

@@ -28,12 +28,12 @@ export function usePhoneCall(options: PhoneCallOptions) {
   const reportCall = useEffectEvent(() => options.onCall?.(call));
   // biome-ignore lint/correctness/useExhaustiveDependencies: each call is reported once
   useEffect(() => reportCall(), [call]);
-  const [requesting, setRequesting] = useState(false);
+  const [isRequesting, setRequesting] = useState(false);
   const [error, setError] = useState<string | null>(null);
-  const [blocked, setBlocked] = useState(false);
+  const [isBlocked, setBlocked] = useState(false);
   const [secondsLeft, startCountdown] = useCountdown();
   const [isCheckingNow, setCheckingNow] = useState(false);
-  const [notFound, setNotFound] = useState(false);
+  const [isCallMissing, setCallMissing] = useState(false);
   const isCheckRunning = useRef(false);
 
   const digits = phoneDigits(phone);
@@ -47,10 +47,10 @@ export function usePhoneCall(options: PhoneCallOptions) {
     setRequestedDigits(digits);
     setCall(null);
     setError(null);
-    setNotFound(false);
+    setCallMissing(false);
   }
 
-  const canRequest = isPlausiblePhone(phone) && !requesting && secondsLeft === 0 && !blocked;
+  const canRequest = isPlausiblePhone(phone) && !isRequesting && secondsLeft === 0 && !isBlocked;
 
   const request = async () => {
     if (!canRequest) return;
@@ -105,10 +105,10 @@ export function usePhoneCall(options: PhoneCallOptions) {
   const checkNow = async () => {
     if (isCheckingNow) return;
     setCheckingNow(true);
-    setNotFound(false);
+    setCallMissing(false);
     const confirmed = await check();
     setCheckingNow(false);
-    setNotFound(confirmed === false);
+    setCallMissing(confirmed === false);
   };
 
   const isAwaitingCall = call !== null && !verified;
@@ -126,12 +126,12 @@ export function usePhoneCall(options: PhoneCallOptions) {
   return {
     call: isAwaitingCall ? call : null,
     canRequest,
-    requesting,
-    blocked,
+    isRequesting,
+    isBlocked,
     secondsLeft,
     error,
-    checking: isCheckingNow,
-    notFound,
+    isCheckingNow,
+    isCallMissing,
     request,
     checkNow,
     cancel: () => setCall(null),

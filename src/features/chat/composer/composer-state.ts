@@ -15,7 +15,7 @@ const EMPTY_STATE: ComposerState = { replyTarget: null, editTarget: null, staged
 /** Unsent replies, edits and attached files, by draft key, for as long as the app runs. */
 interface ComposerStateStore {
   byDraftKey: ComposerStates;
-  /** The same without files, whose URLs are only valid until the page is reloaded. */
+  /** `byDraftKey` without files, whose URLs are only valid until the page is reloaded. */
   words: ComposerStates;
 }
 

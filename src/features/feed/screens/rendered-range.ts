@@ -87,7 +87,7 @@ export function updateRenderedRange(
     }
   }
 
-  // The same below: cards that are rendered already are kept for longer than others are added.
+  // Adds cards below. Those that are already rendered may be further away than new ones.
   let end = first;
   let bottom = top;
   while (end < keys.length) {

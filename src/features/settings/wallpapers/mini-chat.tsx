@@ -9,7 +9,7 @@ interface MiniChatProps {
   scheme: ThemeScheme;
   /** Makes the chat twice as wide as its box, which then shows the left half. */
   fullWidth?: boolean;
-  /** The same, but the box shows the right half. */
+  /** Like `fullWidth`, but the box shows the right half. */
   offsetHalf?: boolean;
 }
 
