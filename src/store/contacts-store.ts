@@ -247,7 +247,7 @@ export const useContactsStore = createAccountStore(initialize, {
   },
 });
 
-/** Another device may import a whole phone book. */
+/** Debounced, because another device may be importing a whole phone book. */
 const refreshDebounced = debouncePerAccount(() => useContactsStore.getState().refresh());
 onEventOrReconnect('contacts.changed', refreshDebounced);
 

@@ -22,7 +22,7 @@ const cacheFile = perAccount(
 interface DeviceContactsState {
   /** People in the address book who have no account yet. */
   entries: DeviceContactEntry[];
-  /** They have been looked up. Until then, each visit to the contacts tries again. */
+  /** `entries` are up to date, not only cached. Until then, each visit to the contacts tries again. */
   isLoaded: boolean;
   hasFailed: boolean;
   /** Loads the previous result, unless the address book has already been read again. */

@@ -47,7 +47,7 @@ const NOTHING_UNREAD: UnreadSummary = {
   badgeCount: 0,
 };
 
-/** It may take long until another event updates the number. */
+/** Retries a failed refresh: it may take long until another event triggers one. */
 const scheduleRefresh = createRetry(() => useUnreadStore.getState().refresh());
 
 /** Unread totals of the whole account, as counted by the server. */

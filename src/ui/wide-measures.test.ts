@@ -19,6 +19,6 @@ test.each([
   [1099, { panel: false, columnWidth: 720, columnLeft: 190 }],
   [1100, { panel: true, columnWidth: 720, columnLeft: 38, panelLeft: 782, labels: false }],
   [1500, { panel: true, columnWidth: 720, columnLeft: 238, panelLeft: 982, labels: true }],
-])('the layout of the feed in a window of %d', (width, expected) => {
+])('the layout of the feed fits a window %d wide', (width, expected) => {
   expect(wideFeedGeometry(width, 0)).toMatchObject(expected);
 });

@@ -59,7 +59,7 @@ interface ContentProps {
   frame: RefObject<ComponentRef<typeof View> | null>;
 }
 
-/** Its menus and sheets cover the whole frame, including a phone's header. */
+/** The page and its menus and sheets, which cover the whole frame, including a phone's header. */
 function Content({ page, list, frame }: ContentProps) {
   const actions = useSpaceActions(page.space);
   const [qrLink, setQrLink] = useState<string | null>(null);

@@ -235,7 +235,7 @@ test('copying a voice message copies its transcript if that is expanded', async 
 test.each([
   [200, null, ['m3', 'm1']],
   [403, 'Не удалось закрепить сообщение (403: только для админов)', ['m1']],
-])('pinning a message when the server responds with %d', async (status, errorLine, pins) => {
+])('a message is pinned only if the server accepts it: %d', async (status, errorLine, pins) => {
   vi.stubGlobal('fetch', async () => Response.json({ message: 'только для админов' }, { status }));
   const detail = { pinnedMessages: [{ messageId: 'm1' }] } as ConversationDetail;
   const view = openChat([], { detail });

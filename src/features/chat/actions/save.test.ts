@@ -38,7 +38,7 @@ test.each([
   [['cached', 'unreachable', 'remote', 'evicted'], true, 'Сохранено (3 из 4)'],
   [['unreachable'], true, 'Не удалось сохранить — не удалось скачать файл'],
   [['cached', 'unreachable'], false, 'Не удалось сохранить файл'],
-])('saving files that are %s (accepted by the platform: %s)', async (ids, isAccepted, toast) => {
+])('saving files that are %s (accepted by the platform: %s) reports "%s"', async (ids, isAccepted, toast) => {
   const view = { store: createStore(() => ({ menu: {} })) } as unknown as ChatView;
   const destination = {
     label: '',

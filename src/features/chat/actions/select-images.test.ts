@@ -54,15 +54,18 @@ test('single images of a message can be selected, until all or none of them are'
 test.each([
   ['two of three', ['c'], 'Удалить 2 фото?', [['context', 'm', '', [IMAGES[2]]]], []],
   ['all', [], 'Удалить сообщение?', [], [['chat', [{ messageId: 'm', isOwn: true }]]]],
-])('deleting %s images', async (_, deselected, title, edits, deletions) => {
-  const view = openChat();
-  enterSelection(view, album);
-  for (const id of deselected) toggleImageSelected(view, album, id);
-  confirmDeleteSelection(view, [album]);
-  const [question] = useAppAlertStore.getState().queue;
-  expect(question?.title).toBe(title);
-  question?.buttons.find(({ text }) => text === 'Удалить')?.onPress?.();
-  await vi.waitFor(() => expect(view.store.getState().selectedIds).toBeNull());
-  expect(editMessage.mock.calls).toEqual(edits);
-  expect(deleteMessagesAction.mock.calls).toEqual(deletions);
-});
+])(
+  'deleting %s images of an album edits or deletes its message',
+  async (_, deselected, title, edits, deletions) => {
+    const view = openChat();
+    enterSelection(view, album);
+    for (const id of deselected) toggleImageSelected(view, album, id);
+    confirmDeleteSelection(view, [album]);
+    const [question] = useAppAlertStore.getState().queue;
+    expect(question?.title).toBe(title);
+    question?.buttons.find(({ text }) => text === 'Удалить')?.onPress?.();
+    await vi.waitFor(() => expect(view.store.getState().selectedIds).toBeNull());
+    expect(editMessage.mock.calls).toEqual(edits);
+    expect(deleteMessagesAction.mock.calls).toEqual(deletions);
+  },
+);

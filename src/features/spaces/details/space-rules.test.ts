@@ -18,7 +18,7 @@ test.each([
   ['vetrova', true],
   ['тётя', true],
   ['пётр', false],
-])('searching the members for %j', (query, isFound) => {
+])('searching the members for %j finds Marina: %s', (query, isFound) => {
   const member = { user: { displayName: 'Марина', username: 'm_vetrova' } } as SpaceMember;
   expect(isMemberFound(member, 'Тётя Мара', query)).toBe(isFound);
 });

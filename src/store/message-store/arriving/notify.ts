@@ -164,7 +164,7 @@ let signedInAt = Date.now();
 onAccountScopeChange(() => {
   signedInAt = Date.now();
 });
-/** It takes most of a minute to notice a dead connection. */
+/** Longer than the app takes to notice a dead connection, which is most of a minute. */
 const SHORT_GAP_MS = 120_000;
 
 /**
