@@ -1,5 +1,6 @@
 import { useIsFocused } from 'expo-router';
 import { useEffect, useState } from 'react';
+import { createAccountCheck } from '@/core/current-account';
 import { rememberSongRef } from '@/features/media/playback/song-refs';
 import type { SharedMediaEntry } from '@/model/types/groups';
 import { selectPlayingSongId, useAudioPlaybackStore } from '@/store/audio-playback-store';
@@ -16,6 +17,7 @@ export function usePageSongs(entries: readonly SharedMediaEntry[], owner: SongOw
   const isFocused = useIsFocused();
   const playingSongId = useAudioPlaybackStore(selectPlayingSongId);
   const [previousState] = useState(() => useAudioPlaybackStore.getState());
+  const [isSameAccount] = useState(createAccountCheck);
   const { source, title } = owner ?? {};
 
   useEffect(() => {
@@ -36,6 +38,8 @@ export function usePageSongs(entries: readonly SharedMediaEntry[], owner: SongOw
     if (!source) return;
     return () => {
       const player = useAudioPlaybackStore.getState();
+      // The player was reset: neither the previous songs nor those of this page may appear there.
+      if (!isSameAccount()) return player.releasePlaylist(source);
       const playing = selectPlayingSongId(player);
       if (!player.playlist.some(({ attachmentId }) => attachmentId === playing)) {
         player.setPlaylist(previousState.playlist, previousState.playlistSource);
@@ -43,5 +47,5 @@ export function usePageSongs(entries: readonly SharedMediaEntry[], owner: SongOw
       }
       player.setPlaylistOpen(false);
     };
-  }, [source, previousState]);
+  }, [source, previousState, isSameAccount]);
 }
