@@ -5,7 +5,7 @@ import { confirmAndShareToFeed } from './publish-to-feed';
 const sendMessage = vi.hoisted(() => vi.fn());
 vi.mock('./message-store', () => ({ useMessageStore: { getState: () => ({ sendMessage }) } }));
 vi.mock('./send-to-chats', () => ({
-  textForChat: async (_chatId: string, { text }: { text: string }) => text,
+  prepareTextForChat: async (_chatId: string, { text }: { text: string }) => text,
 }));
 vi.mock('@/api/feed-api', () => ({ ensureMyFeedConversation: async () => 'own feed' }));
 

@@ -6,7 +6,7 @@ import type { ConversationContext } from '@/model/types/timeline';
 import { appAlert, isAlertOpen } from './alert-store';
 import { useFeedStore } from './feed-store';
 import { useMessageStore } from './message-store';
-import { textForChat } from './send-to-chats';
+import { prepareTextForChat } from './send-to-chats';
 
 /**
  * Registers the chat of the user's own posts with the feed, which recognises them by it when the server
@@ -53,7 +53,7 @@ export async function publishToGlobalFeed(
   attachments: MessageAttachment[] = [],
 ): Promise<void> {
   const feed = await openMyFeed();
-  const content = await textForChat(feed.conversationId, {
+  const content = await prepareTextForChat(feed.conversationId, {
     text,
     ...(attachments.length > 0 && { attachments }),
   });

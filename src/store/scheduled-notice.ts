@@ -30,7 +30,7 @@ export async function notifyScheduledSentInApp(
   if (await hasPresentedNotificationForMessage(conversationId, messageId)) return;
   if (!isSameAccount()) return;
   await notifyNewMessage({
-    title: titleFor(name, isGroup),
+    title: getTitle(name, isGroup),
     body,
     conversationId,
     messageId,
@@ -39,7 +39,7 @@ export async function notifyScheduledSentInApp(
   });
 }
 
-function titleFor(name: string | null | undefined, isGroup: boolean): string {
+function getTitle(name: string | null | undefined, isGroup: boolean): string {
   if (!name) return 'Отложенное сообщение отправлено';
   return isGroup ? `Отложенное сообщение в «${name}»` : `Отложенное сообщение для ${name}`;
 }

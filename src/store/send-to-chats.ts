@@ -56,7 +56,7 @@ async function sendAll(chat: ConversationContext, messages: readonly MessageForC
     sent.set(key, { clientMessageId, isSent: false });
     const { senderId = null } = message;
     const files = await message.files?.();
-    const text = await textForChat(chat.conversationId, message);
+    const text = await prepareTextForChat(chat.conversationId, message);
     if (!text && !files?.length) continue;
     const options = { clientMessageId, resolvesOnceStored: true };
     await useMessageStore.getState().sendMessage(chat, text, null, senderId, files, options);
@@ -68,7 +68,7 @@ async function sendAll(chat: ConversationContext, messages: readonly MessageForC
  * Returns a message's text with its files copied: files belong to a chat, so the server copies each for the
  * new one.
  */
-export async function textForChat(
+export async function prepareTextForChat(
   conversationId: string,
   { text, attachments }: ForwardItem,
 ): Promise<string> {

@@ -20,7 +20,7 @@ import {
   streamDownloadFile,
   uploadCacheFile,
 } from './cache';
-import { bytesFreedByLimits, enforceDownloadCacheLimit } from './eviction';
+import { countBytesFreedByLimits, enforceDownloadCacheLimit } from './eviction';
 import { sha256PlainFile } from './known-files';
 import { getStorageSettings, saveStorageSettings } from './storage-settings';
 
@@ -101,7 +101,7 @@ test('over the size limit the least recently used files are deleted, except visi
   }
   const release = retainUrl(getStoredFileUriSync(names[0]!)!);
   const whichExist = () => names.map((name) => findStoredFile(name) !== null);
-  expect(await bytesFreedByLimits(limits)).toBe(200);
+  expect(await countBytesFreedByLimits(limits)).toBe(200);
   expect(whichExist()).toEqual([true, true, true, true]);
   await enforceDownloadCacheLimit();
   expect(whichExist()).toEqual([true, false, false, true]);

@@ -92,7 +92,7 @@ export async function enforceDownloadCacheLimit(): Promise<void> {
 }
 
 /** Returns how many bytes these limits would free, without deleting anything. */
-export async function bytesFreedByLimits(limits: Limits): Promise<number> {
+export async function countBytesFreedByLimits(limits: Limits): Promise<number> {
   if (isDecoyMode()) return 0;
   await storedFilesReady;
   const deletable = await clearOverLimits(limits, async (name) => !isFileProtected(name));

@@ -118,7 +118,7 @@ async function compressSource(run: TransferRun) {
       showCompressionProgress(run.id, { stage: 'compressing', progress: Math.min(1, Math.max(0, progress)) });
     }).catch(() => null);
     // The package can only cancel all videos at once, so an unwanted one is finished and cleaned up later.
-    const compressed = await Promise.race([compression, untilAborted(run.signal)]);
+    const compressed = await Promise.race([compression, waitUntilAborted(run.signal)]);
     run.throwIfCancelled();
     if (!compressed) return;
     const copy = uploadSourceFile(run.id);
@@ -135,7 +135,7 @@ async function compressSource(run: TransferRun) {
   }
 }
 
-const untilAborted = (signal: AbortSignal) =>
+const waitUntilAborted = (signal: AbortSignal) =>
   new Promise<null>((resolve) => signal.addEventListener('abort', () => resolve(null), { once: true }));
 
 // The run
@@ -389,7 +389,7 @@ async function tryStreamUpload(run: TransferRun, source: Source, attachmentId: s
       updateTransfer(run.id, { completedBytes: offset });
       // Also splits what is left after a dropped connection: phones copy each piece before they send it.
       const pieceSize = target.uploadKind === 'MULTIPART' && target.partSize;
-      await streamFrom(run, source, target.url, offset, pieceSize || source.totalBytes, onProgress);
+      await uploadFromOffset(run, source, target.url, offset, pieceSize || source.totalBytes, onProgress);
       updateTransfer(run.id, { completedBytes: source.totalBytes });
       return true;
     } catch (error) {
@@ -399,7 +399,7 @@ async function tryStreamUpload(run: TransferRun, source: Source, attachmentId: s
   return false;
 }
 
-async function streamFrom(
+async function uploadFromOffset(
   run: TransferRun,
   source: Source,
   url: string,

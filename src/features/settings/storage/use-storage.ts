@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { bytesFreedByLimits } from '@/messaging/attachments/eviction';
+import { countBytesFreedByLimits } from '@/messaging/attachments/eviction';
 import {
   getStorageSettings,
   loadStorageSettings,
@@ -68,8 +68,8 @@ export function useStorage() {
     /** Returns how many more bytes the new limits would delete immediately than the current ones. */
     async getSizeToDelete(limits: StorageChanges) {
       return (
-        (await bytesFreedByLimits(mergeStorageSettings(settings, limits))) -
-        (await bytesFreedByLimits(settings))
+        (await countBytesFreedByLimits(mergeStorageSettings(settings, limits))) -
+        (await countBytesFreedByLimits(settings))
       );
     },
     async change(changes: StorageChanges) {

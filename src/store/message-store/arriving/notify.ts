@@ -86,11 +86,11 @@ async function canNotify({ conversationId, createdAt }: LocalMessageRecord): Pro
   // Messages sent during quiet hours stay silent, even if they arrive later.
   const isQuiet = (rules: NotificationRules) => isSilenced(rules) || isSilenced(rules, Date.parse(createdAt));
   if (conversation.secret || conversation.archived || isQuiet(conversation)) return false;
-  const space = await spaceOf(conversation).catch(() => undefined);
+  const space = await findSpace(conversation).catch(() => undefined);
   return !space || !isQuiet(space);
 }
 
-async function spaceOf(conversation: LocalConversationRecord) {
+async function findSpace(conversation: LocalConversationRecord) {
   const isSpaceOfChat = ({ id }: { id: string }) => id === spaceIdOf(conversation);
   // The store is empty in a background task.
   return (

@@ -34,7 +34,7 @@ const log = createDevLogger('message-store');
 
 const PREFETCH_MAX_ROWS = 300;
 
-async function storedMessageOf(row: MessageRow | undefined) {
+async function readStoredMessage(row: MessageRow | undefined) {
   if (!row?.messageId) return null;
   return (await readStoredMessages([row.messageId])).get(row.messageId) ?? null;
 }
@@ -92,7 +92,7 @@ async function showOlder(
       return { rows: [...rows, ...rowsNotIn(rows, toRows(messages))], isLoadingOlder: false, hasMoreOlder };
     });
   const readStored = async () => {
-    const stored = await storedMessageOf(oldest);
+    const stored = await readStoredMessage(oldest);
     return !oldest || stored ? readOlderRun(conversationId, stored, limit) : null;
   };
   const run = await readAndPaint(conversationId, readStored, (found) => {
@@ -127,7 +127,7 @@ export async function prefetchOlderHistory(
     return;
   const rowCount = Math.min(Math.max(Math.trunc(rowsAhead) || 1, 1), PREFETCH_MAX_ROWS);
   const prefetch = async () => {
-    const run = await readOlderRun(conversationId, await storedMessageOf(oldest), rowCount);
+    const run = await readOlderRun(conversationId, await readStoredMessage(oldest), rowCount);
     const missing = rowCount - run.messages.length;
     if (missing <= 0) return;
     const limit = clampPageSize(Math.max(missing, HISTORY_PAGE_SIZE));
@@ -157,7 +157,7 @@ async function showStoredNewer(
   { acrossGap = false } = {},
 ): Promise<boolean> {
   const read = async () => {
-    const newest = await storedMessageOf(row);
+    const newest = await readStoredMessage(row);
     if (!newest) return null;
     let run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE);
     if (run.messages.length === 0 && run.end === 'gap' && acrossGap) {

@@ -21,7 +21,7 @@ import {
   useAttachmentTransferStore,
 } from '@/store/attachment-transfer-store';
 import { createDevLogger } from '@/tools/dev-logger';
-import { contextOfPending } from './deliver';
+import { resolveSendContext } from './deliver';
 import { sendPending } from './outbox';
 
 const log = createDevLogger('message-store');
@@ -103,7 +103,7 @@ export async function finishUploads(clientMessageId: string): Promise<void> {
       return;
     }
     const chat = await getLocalConversation(record.conversationId, getAccountDb());
-    if (!(await contextOfPending(record, chat).catch(() => null))) {
+    if (!(await resolveSendContext(record, chat).catch(() => null))) {
       await markFailed(record.localPendingId, CHAT_NOT_FOUND, record.retryCount);
       return;
     }

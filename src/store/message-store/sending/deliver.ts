@@ -33,7 +33,7 @@ const log = createDevLogger('message-store');
  * Returns the context in which to send a message, or null if neither the device nor the server knows the
  * chat. Rejects if the server cannot be reached.
  */
-export async function contextOfPending(
+export async function resolveSendContext(
   { conversationId, conversationType, groupStateVersion, peerUserId }: PendingOutgoingMessage,
   chat: LocalConversationRecord | null,
 ): Promise<ConversationContext | null> {
@@ -132,7 +132,7 @@ export async function deliverMessage(
   const acceptedUnstored = accountAcceptedUnstored();
   let isAccepted = false;
   try {
-    const context = await contextOfPending(record, chat);
+    const context = await resolveSendContext(record, chat);
     if (!context) return 'refused';
     if (record.sendStatus === 'failed') await setStatus('pending', null);
     const text = record.contentText ?? record.draftText;
