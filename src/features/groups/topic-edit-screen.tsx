@@ -1,11 +1,11 @@
-import { useLocalSearchParams } from 'expo-router';
-import { type ReactNode, useEffect, useState } from 'react';
+import { useIsFocused, useLocalSearchParams } from 'expo-router';
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, TextInput, View } from 'react-native';
 import { createGroupTopic, updateGroupTopic } from '@/api/group-topics-api';
 import { FormScreen } from '@/features/communities/forms/form-screen';
 import { REACTION_EMOJIS } from '@/features/emoji/reactions/reaction-emojis';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
-import { useGoBackIfFocused } from '@/ui/back-button';
+import { useGoBack } from '@/ui/back-button';
 import { Card } from '@/ui/cards';
 import { ErrorLine } from '@/ui/error-line';
 import { hitArea } from '@/ui/hit-area';
@@ -18,13 +18,13 @@ const TOPIC_TITLE_MAX = 64;
 
 function useTopicForm() {
   const { chatId, topicId } = useLocalSearchParams<{ chatId: string; topicId?: string }>();
-  const goBack = useGoBackIfFocused();
   const topics = useGroupTopicsStore(({ byChat }) => byChat[chatId]);
   const topic = topics?.find(({ id }) => id === topicId);
   /** Only the edited fields: the topic's name may be decrypted after this form opens. */
   const [edits, setEdits] = useState<{ text?: string; iconEmoji?: string | null }>({});
   const { text = topic?.title ?? '', iconEmoji = topic?.iconEmoji ?? null } = edits;
   const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle');
+  const [isSaved, setSaved] = useState(false);
   const title = text.trim();
   const isRenamed = edits.text !== undefined && title !== topic?.title;
   const hasNewIcon = edits.iconEmoji !== undefined && iconEmoji !== (topic?.iconEmoji ?? null);
@@ -35,6 +35,13 @@ function useTopicForm() {
   useEffect(() => {
     if (isMissing) void useGroupTopicsStore.getState().load(chatId);
   }, [isMissing, chatId]);
+
+  const goBack = useEffectEvent(useGoBack());
+  // Waits while another screen is open on top: going back would close that screen instead.
+  const isFocused = useIsFocused();
+  useEffect(() => {
+    if (isSaved && isFocused) goBack();
+  }, [isSaved, isFocused]);
 
   const save = async () => {
     if (!canSave || state === 'saving') return;
@@ -49,7 +56,7 @@ function useTopicForm() {
         upsert(chatId, created);
         select(chatId, created.id);
       }
-      goBack();
+      setSaved(true);
     } catch {
       setState('failed');
     }
