@@ -22,7 +22,7 @@ export default defineConfig({
     hookTimeout: 120_000,
     expect: { poll: { timeout: WAIT_TIMEOUT_MS } },
     globalSetup: ['tests/helpers/build-client.ts'],
-    setupFiles: ['wait-timeout', 'isolated-channels', 'pending-key-generation'].map(
+    setupFiles: ['extend-wait-timeouts', 'isolated-channels', 'pending-key-generation'].map(
       (name) => `tests/helpers/${name}.ts`,
     ),
     // The build that the web app uses as well, which Node cannot load on its own.

@@ -19,7 +19,7 @@ import {
 import { initializeSchema } from './schema';
 import { chat, message, signInNewUser, unsent } from './test-fixtures';
 
-vi.mock('@/platform/cross-tab-channel', () => import('../../tests/helpers/other-tabs-mock'));
+vi.mock('@/platform/cross-tab-channel', () => import('../../tests/helpers/cross-tab-channel-mock'));
 
 const CHAT = `INSERT INTO local_conversations (conversationId, type, createdBy, createdAt, updatedAt)
   VALUES (?, 'group', '', '', '')`;

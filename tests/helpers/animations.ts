@@ -7,11 +7,11 @@ interface Timing {
   done?: (finished: boolean) => void;
 }
 
-/** Sliding needs a height. */
+/** Sheets slide in by the height of the window, which jsdom reports as 0. */
 Object.defineProperty(document.documentElement, 'clientHeight', { value: 800 });
 
-/** A value at rest or being animated. Setting a new one cancels the animation. */
-function makeSharedValue(value: unknown) {
+/** Creates a value that can be animated. Setting a new one cancels the animation. */
+function createSharedValue(value: unknown) {
   let stop: (() => void) | null = null;
   return {
     get: () => value,
@@ -39,11 +39,11 @@ function makeSharedValue(value: unknown) {
   };
 }
 
-/** Replaces the animation library in tests that need to know when an animation ends, not how it looks. */
+/** Replaces react-native-reanimated in tests that need to know when an animation ends, not how it looks. */
 export const animations = {
   default: { View },
   Easing: { in: () => null, out: () => null, cubic: null },
-  useSharedValue: (value: unknown) => useState(() => makeSharedValue(value))[0],
+  useSharedValue: (value: unknown) => useState(() => createSharedValue(value))[0],
   useAnimatedStyle: () => null,
   withSpring: (target: unknown) => target,
   withTiming: (target: unknown, { duration }: { duration: number }, done?: Timing['done']): Timing => ({
@@ -53,6 +53,7 @@ export const animations = {
   }),
 };
 
+/** Replaces react-native-worklets. */
 export const worklets = {
   scheduleOnRN: (run: (...values: unknown[]) => void, ...values: unknown[]) => run(...values),
 };

@@ -12,9 +12,9 @@ interface ClientResponse {
 }
 
 /**
- * A separate user: the app without its screens, in a process with its own database and session. The caller
- * provides the app's bundle (build-client.ts). A client started with the folder of a closed one finds the
- * same database.
+ * The app without its screens, in a process with its own database and session, so that a test can use several.
+ * The caller provides the app's bundle (build-client.ts). A client started with the folder of a killed one
+ * uses the same database.
  */
 export class AppClient {
   readonly folder: string;
@@ -46,7 +46,8 @@ export class AppClient {
     });
     this.exited = new Promise((resolve) => {
       this.process.on('exit', () => {
-        for (const { reject } of this.pendingRequests.values()) reject(new Error('The client has ended'));
+        for (const { reject } of this.pendingRequests.values())
+          reject(new Error('The client process has exited'));
         resolve();
       });
     });

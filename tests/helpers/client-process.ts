@@ -37,8 +37,8 @@ import { useSpacesStore } from '@/store/spaces-store';
 import { WAIT_TIMEOUT_MS } from './time-limit.mts';
 
 /**
- * Replaces the screen, which reports the messages seen in the open chat: all of them at its end, unless
- * `isLooking` is false.
+ * Replaces the screen, which marks the messages it displays as read: here, all messages of the open chat once
+ * its end is loaded, unless `isLooking` is false.
  */
 const reader = { isLooking: true };
 messageStore.useMessageStore.subscribe(({ activeConversationId: id, byConversation }) => {
@@ -90,7 +90,7 @@ function getOpenChat() {
 const listWritableChats = () =>
   useConversationListStore.getState().conversations.filter(({ type }) => type !== 'system');
 
-/** Picks one of many, more often an early one. */
+/** Picks an item by a random number between 0 and 1, early ones more often. */
 function pick<T>(list: T[], fraction: number): T {
   if (list.length === 0) throw new Error('The list to pick from is empty');
   return list[Math.floor(fraction * fraction * list.length)]!;
@@ -127,7 +127,7 @@ const app = {
   fileCache,
   unsentFiles: { moveUploadsToComposer },
   messageStore,
-  messageSteps: {
+  messageSync: {
     runInboxSync,
     handleIncomingNew,
     handleIncomingEdited,

@@ -10,35 +10,37 @@ import { WAIT_TIMEOUT_MS } from './time-limit.mts';
  * has ended itself: if it waits for that result, it deadlocks every time.
  */
 
-const PAGE = 'docs/design/structure.md';
+const TABLE_PAGE = 'docs/design/structure.md';
 
 interface Turn {
   name: string;
   /** Position from the top of the table. */
   level: number;
-  ended: PromiseWithResolvers<void>;
+  finished: PromiseWithResolvers<void>;
 }
 
 const currentTurn = new AsyncLocalStorage<Turn>();
 
-/** `take` requests a turn. Its result arrives when that turn has ended. */
+/** Wraps `run`, which requests a turn and resolves when that turn has ended. */
 export function watch<Args extends unknown[]>(name: string, level: number, run: (...args: Args) => unknown) {
   return (...args: Args) => {
-    const turn: Turn = { name, level, ended: Promise.withResolvers() };
+    const turn: Turn = { name, level, finished: Promise.withResolvers() };
     const result = currentTurn.run(turn, () => run(...args));
-    Promise.allSettled([result]).then(() => turn.ended.resolve());
-    const holder = currentTurn.getStore();
-    return holder && holder.level >= level ? resolveAfterTurn(holder, name, result) : result;
+    Promise.allSettled([result]).then(() => turn.finished.resolve());
+    const caller = currentTurn.getStore();
+    return caller && caller.level >= level ? resolveAfterTurn(caller, name, result) : result;
   };
 }
 
-async function resolveAfterTurn({ name, ended }: Turn, upper: string, result: unknown) {
+async function resolveAfterTurn({ name, finished }: Turn, requestedTurn: string, result: unknown) {
   // Only logged, because a long turn may have made the request without waiting. A test of one that does wait
   // fails anyway.
   const warn = () =>
-    console.error(`${name} is still busy. Does it wait for ${upper}, which is not below it in ${PAGE}?`);
+    console.error(
+      `${name} is still busy. Does it wait for ${requestedTurn}, which is not below it in ${TABLE_PAGE}?`,
+    );
   const timer = setTimeout(warn, WAIT_TIMEOUT_MS / 2); // before the test times out
-  await ended.promise;
+  await finished.promise;
   clearTimeout(timer);
   return result;
 }
@@ -46,7 +48,9 @@ async function resolveAfterTurn({ name, ended }: Turn, upper: string, result: un
 /** Wraps the turns that the table names with `watch`. Throws if one of them no longer exists. */
 export function detectDeadlocks() {
   const root = path.resolve(import.meta.dirname, '../..');
-  const rows = readFileSync(path.join(root, PAGE), 'utf8').matchAll(/`(src\/[^`]+)`: (`\w+`(?:, `\w+`)*)/g);
+  const rows = readFileSync(path.join(root, TABLE_PAGE), 'utf8').matchAll(
+    /`(src\/[^`]+)`: (`\w+`(?:, `\w+`)*)/g,
+  );
   const queues = [...rows].flatMap(([, file, names]) =>
     names!.match(/\w+/g)!.map((name) => ({ file: file!, name })),
   );
@@ -60,7 +64,7 @@ export function detectDeadlocks() {
       instrumented = instrumented
         .replace(`const ${name} = createKeyedQueue()`, `const ${wrap('createKeyedQueue()')}`)
         .replace(new RegExp(`^.*function ${name}\\b`, 'm'), `${wrap(name)}; $&`);
-      if (instrumented === before) throw new Error(`${PAGE}: ${file} has no queue ${name}`);
+      if (instrumented === before) throw new Error(`${TABLE_PAGE}: ${file} has no queue ${name}`);
     }
     if (instrumented === code) return null;
     return {

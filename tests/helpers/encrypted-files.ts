@@ -6,6 +6,9 @@ import { callApiAs, say } from '../browser/control.ts';
 /** What a message says about its file, except where it is stored and how to decrypt it. */
 export type FileDescription = Omit<MessageAttachment, 'attachmentId' | 'keyB64' | 'size' | 'plainSize'>;
 
+/** Length, nonce and authentication tag of an encrypted record. */
+const RECORD_OVERHEAD_BYTES = 44;
+
 type FileSource = [
   description: FileDescription,
   plainSize: number,
@@ -49,22 +52,22 @@ export async function uploadEncryptedFile(
 ): Promise<string> {
   const post = <Result>(path: string, body: object) =>
     callApiAs<Result>(pageUrl, username, 'POST', path, body);
-  const records = Math.ceil(plainSize / RECORD_BYTES);
-  const size = plainSize + records * 44;
+  const recordCount = Math.ceil(plainSize / RECORD_BYTES);
+  const size = plainSize + recordCount * RECORD_OVERHEAD_BYTES;
   const { attachmentId } = await post<{ attachmentId: string }>(`/conversations/${chatId}/attachments`, {
     size,
   });
-  const upload = `/attachments/${attachmentId}/stream-upload`;
-  const { url } = await callApiAs<{ url: string }>(pageUrl, username, 'GET', upload);
+  const uploadPath = `/attachments/${attachmentId}/stream-upload`;
+  const { url } = await callApiAs<{ url: string }>(pageUrl, username, 'GET', uploadPath);
 
   const key = randomBytes(32);
   let offset = 0;
-  for (let index = 0; index < records; index++) {
+  for (let index = 0; index < recordCount; index++) {
     const start = index * RECORD_BYTES;
     const body = encryptFile(read(start, Math.min(RECORD_BYTES, plainSize - start)), key, index);
     const headers = { 'Content-Range': `bytes ${offset}-${offset + body.length - 1}/${size}` };
     const { status } = await fetch(url, { method: 'PUT', headers, body });
-    if (status >= 300) throw new Error(`sending ${description.name}: ${status}`);
+    if (status >= 300) throw new Error(`uploading ${description.name} failed: ${status}`);
     offset += body.length;
   }
   await post(`/attachments/${attachmentId}/complete`, {});

@@ -11,7 +11,7 @@ globalThis.BroadcastChannel = class extends BroadcastChannel {
   }
 };
 
-const locks = globalThis.navigator?.locks; // simulated pages have none
+const locks = globalThis.navigator?.locks; // jsdom has none
 if (locks) {
   const request = locks.request.bind(locks) as (name: string, ...args: unknown[]) => Promise<unknown>;
   const query = locks.query.bind(locks);

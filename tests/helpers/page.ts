@@ -1,9 +1,9 @@
 import { act, createElement, Fragment, type ReactNode } from 'react';
-// @ts-expect-error It comes without types.
+// @ts-expect-error the package has no types
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach } from 'vitest';
 
-/** Renders like a browser page. For test files with `@vitest-environment jsdom`. */
+/** Gives each test an empty page to render into. Requires `@vitest-environment jsdom`. */
 export function openPage() {
   let root: { render(node: ReactNode): void; unmount(): void };
   beforeEach(() => {

@@ -31,7 +31,7 @@ export async function startServer(options: Partial<ServerOptions> = {}) {
   return {
     ...server,
     control,
-    /** Returns the newest code mailed to this address. */
+    /** Returns the latest code mailed to this address. */
     async mailedCode(email: string) {
       const code = server.core.mails.list({ to: email }).find((mail) => mail.code)?.code;
       if (!code) throw new Error(`no code was mailed to ${email}`);

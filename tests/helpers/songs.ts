@@ -4,7 +4,7 @@ import { type FileDescription, sendEncryptedFile, uploadEncryptedFile } from './
 const BYTES_PER_SECOND = 176_400;
 const HEADER_BYTES = 44;
 
-/** Returns the header of a sound file; the rest of this one is silence. */
+/** Returns the header of a WAV file with this many bytes of sound. */
 function createWavHeader(length: number) {
   const header = Buffer.from('RIFF    WAVEfmt '.padEnd(HEADER_BYTES, '\0'));
   header.writeUInt32LE(HEADER_BYTES - 8 + length, 4);
@@ -21,7 +21,7 @@ function createWavHeader(length: number) {
   return header;
 }
 
-/** Returns silence of any length: only a piece of it is ever in memory. */
+/** Returns the size of a silent WAV file and a function that reads a part of it, so it can be of any length. */
 function createSilence(seconds: number) {
   const header = createWavHeader(seconds * BYTES_PER_SECOND);
   const read = (start: number, length: number) => {

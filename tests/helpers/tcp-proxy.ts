@@ -2,7 +2,7 @@ import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 
 export type TcpProxy = Awaited<ReturnType<typeof startTcpProxy>>;
 
-/** A separate connection between a device and the server, which can be cut like in a lift. */
+/** Starts a proxy through which one device reaches the server, so that a test can cut its connection. */
 export async function startTcpProxy(serverUrl: string) {
   const port = Number(new URL(serverUrl).port);
   const sockets = new Set<Socket>();

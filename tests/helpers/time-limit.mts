@@ -1,2 +1,2 @@
-/** Generous, because a second passes quickly on a busy machine. Only a failing test waits this long. */
+/** How long tests wait for a condition. Generous for busy machines: only a failing test waits this long. */
 export const WAIT_TIMEOUT_MS = 30_000;

@@ -8,12 +8,12 @@ export type TwoPeople = Awaited<ReturnType<typeof startTwoPeople>>;
 /** Starts a server with two users who have a direct chat, and a client for each. */
 export async function startTwoPeople(options: Partial<ServerOptions> = {}) {
   const server = await startServer(options);
-  const join = async () => {
+  const createUser = async () => {
     const { email, password } = await server.createAccount();
     const client = await TestClient.start(server.url);
     return { client, email, password: password!, id: await client.signIn(email, password!) };
   };
-  const [anna, boris] = await Promise.all([join(), join()]);
+  const [anna, boris] = await Promise.all([createUser(), createUser()]);
   const withBoris = await anna.client.chatWith(boris.id);
   const withAnna = await boris.client.chatWith(anna.id);
   return {
@@ -32,7 +32,7 @@ export async function startTwoPeople(options: Partial<ServerOptions> = {}) {
 export const numbered = (prefix: string, count: number) =>
   Array.from({ length: count }, (_, index) => `${prefix} ${index + 1}`);
 
-/** Sends all texts at the same time, like a fast typist. Resolves when all have been tried. */
+/** Sends all texts at the same time. Resolves when each has been sent, or has failed or been postponed. */
 export const sendAll = (client: TestClient, context: ConversationContext, texts: string[]) =>
   client.run(
     async ({ messages }, message) => {
@@ -41,7 +41,7 @@ export const sendAll = (client: TestClient, context: ConversationContext, texts:
     { context, texts },
   );
 
-/** Opens the chat at its end. From now on the user sees what arrives there. */
+/** Opens the chat at its end. From then on, messages that arrive there are marked as read. */
 export const openChat = (client: TestClient, context: ConversationContext) =>
   client.run(async ({ messages, reader }, chat) => {
     reader.isLooking = true;
@@ -49,7 +49,7 @@ export const openChat = (client: TestClient, context: ConversationContext) =>
     await messages().openConversation(chat, { atEnd: true });
   }, context);
 
-/** Opens the chat at its default position. Nothing in it counts as seen. */
+/** Opens the chat at its default position, without marking messages as read. */
 export const openWithoutReading = (client: TestClient, context: ConversationContext) =>
   client.run(async ({ messages, reader }, chat) => {
     reader.isLooking = false;
@@ -57,7 +57,7 @@ export const openWithoutReading = (client: TestClient, context: ConversationCont
     await messages().openConversation(chat);
   }, context);
 
-/** Returns the text at which the chat has opened, or null for its end. */
+/** Returns the text of the first unread message, where the chat has opened, or null if it opened at its end. */
 export const readFirstUnreadText = (client: TestClient, { conversationId }: ConversationContext) =>
   client.run(({ messages, waitUntil }, id) => {
     const timeline = () => messages().byConversation[id]!;

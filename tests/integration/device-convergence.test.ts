@@ -1,7 +1,7 @@
 /**
  * Three users act at random, two of them on two devices, while responses get lost, the server is overloaded
  * or slow, and devices are suspended, go offline, crash and restart. In the end, each device must show the
- * same as a new device of the same user. The steps are reproducible, their timing is not quite:
+ * same as a new device of the same user. The steps are reproducible, but not their exact timing.
  * KESTRUP_SEEDS=1,2,3 runs other and longer sequences.
  */
 import { expect, onTestFailed, test } from 'vitest';
@@ -107,7 +107,7 @@ async function findDifferences(devices: Device[], read: (device: Device) => Prom
 }
 
 for (const seed of SEEDS ?? [1]) {
-  test(`after random steps all devices show the same (seed ${seed})`, { timeout: 600_000 }, async () => {
+  test(`after random steps, all devices show the same (seed ${seed})`, { timeout: 600_000 }, async () => {
     const random = createRandom(seed);
     const pick = <T>(list: T[]) => list[Math.floor(random() * list.length)]!;
     const server = await startServer();
@@ -115,7 +115,7 @@ for (const seed of SEEDS ?? [1]) {
       ['Анна', 'Борис', 'Вера'].map((displayName) => server.createAccount({ displayName })),
     );
     /** Adds new devices, which sign in one after the other. */
-    async function join(...owners: typeof accounts) {
+    async function addDevices(...owners: typeof accounts) {
       const pendingDevices = owners.map(async ({ displayName: owner, email, password }) => {
         const proxy = await startTcpProxy(server.url);
         return { owner, email, password: password!, proxy, client: await TestClient.start(proxy.url) };
@@ -124,7 +124,7 @@ for (const seed of SEEDS ?? [1]) {
       for (const { client, email, password } of newDevices) await client.signIn(email, password);
       return newDevices;
     }
-    const devices = await join(...accounts, ...accounts.slice(0, 2));
+    const devices = await addDevices(...accounts, ...accounts.slice(0, 2));
     const userIds = accounts.map(({ userId }) => userId);
     const groupId = await devices[0]!.client.run(async ({ conversationsApi }, memberIds) => {
       for (const id of memberIds) await conversationsApi.createDirectConversation(id);
@@ -135,10 +135,13 @@ for (const seed of SEEDS ?? [1]) {
 
     const log: string[] = [];
     onTestFailed(() => console.error(log.join('\n')));
-    /** Texts with their chats. Those in the group may be rejected if the sender has left it. */
+    /**
+     * Texts sent to direct chats, with their chat. The server may reject those sent to the group, because the
+     * sender is no longer a member.
+     */
     const sentTexts = new Map<string, string>();
     const deletedTexts = new Set<string>();
-    /** Deletions interrupted by the end of the app, which may or may not have been recorded. */
+    /** Deletions during which the app was killed. They may or may not have been recorded. */
     let interruptedDeletions = 0;
     let currentStep = 0;
     let clearedAt = 0;
@@ -167,7 +170,8 @@ for (const seed of SEEDS ?? [1]) {
           if (expectedText.absent) deletedTexts.add(expectedText.absent.split(' ')[0]!);
         },
         ({ message }) => {
-          if (/delete|discard/.test(name) && message === 'The client has ended') interruptedDeletions += 1;
+          if (/delete|discard/.test(name) && message === 'The client process has exited')
+            interruptedDeletions += 1;
           log[index] += ` — ${message.split('\n')[0]}`;
         },
       );
@@ -175,7 +179,7 @@ for (const seed of SEEDS ?? [1]) {
       if (isClearing) void finished.then(recordClearing);
       await Promise.race([finished, pause(200)]);
     }
-    /** Opens a chat: no user stays in the list, unless it is empty. */
+    /** Opens the first chat, if there is one: users spend most of their time in a chat. */
     const openFirstChat = ({ client }: Device) =>
       client.run(RANDOM_ACTIONS.open!.run, { fraction: 0, text: '', groupId, userIds }).catch(() => {});
     async function restart(device: Device) {
@@ -208,7 +212,7 @@ for (const seed of SEEDS ?? [1]) {
       const device = pick(devices.filter((other) => other !== absence?.device));
       const chance = random();
       if (chance < 0.04) {
-        log.push(`${step} ${devices.indexOf(device)} ends and starts again`);
+        log.push(`${step} ${devices.indexOf(device)} is killed and restarted`);
         await restart(device);
       } else if (chance < 0.08) {
         await setSwitches({ delayMs: random() < 0.5 ? 0 : 1500, delayPath: '/conversations/' });
@@ -216,7 +220,7 @@ for (const seed of SEEDS ?? [1]) {
         const status = random() < 0.5 ? 503 : 'drop';
         await setSwitches({ failNext: { count: 3, status, path: '/conversations/' } });
       } else if (chance < 0.2 && !absence) {
-        log.push(`${step} ${devices.indexOf(device)} is away`);
+        log.push(`${step} ${devices.indexOf(device)} is suspended or offline`);
         await disconnect(device, step + ABSENCE_STEPS);
       } else {
         await performAction(device, step);
@@ -226,7 +230,7 @@ for (const seed of SEEDS ?? [1]) {
     await setSwitches({ delayMs: 0, delayPath: '', failNext: null });
     await server.control('POST', '/drop-connections', {});
 
-    const referenceDevices = await join(...accounts);
+    const referenceDevices = await addDevices(...accounts);
     const allDevices = [...referenceDevices, ...devices];
     try {
       for (const read of [readLists, readMessages]) {
@@ -239,10 +243,8 @@ for (const seed of SEEDS ?? [1]) {
       const lost = [...sentTexts].filter(
         ([text, chatId]) => !deletedTexts.has(text) && isListed(chatId) && !isShown(text),
       );
-      expect({ lost: lost.slice(interruptedDeletions), gone: [...deletedTexts].filter(isShown) }).toEqual({
-        lost: [],
-        gone: [],
-      });
+      const restored = [...deletedTexts].filter(isShown);
+      expect({ lost: lost.slice(interruptedDeletions), restored }).toEqual({ lost: [], restored: [] });
       expect(lines.length).toBeGreaterThan(20); // otherwise there is too little to compare
     } finally {
       for (const { client, proxy } of allDevices) {

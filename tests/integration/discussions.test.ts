@@ -33,7 +33,7 @@ beforeAll(async () => {
 });
 afterAll(() => people?.close());
 
-test('comments are written to a chat that is in no list, and the post counts them', async () => {
+test('comments reach other users, and the post shows how many there are', async () => {
   const { anna, boris } = people;
   await anna.client.sendText(group, 'Что читаем в мае?');
   await boris.client.waitForText(group, 'Что читаем в мае?');
@@ -55,7 +55,7 @@ test('comments are written to a chat that is in no list, and the post counts the
   await anna.client.waitForText(thread.context, 'Давайте сказки');
 });
 
-test('comments open at the first unread one, and count as unread at the post until they were seen', async () => {
+test('comments open at the first unread one, and the post shows how many are unread until they have been read', async () => {
   const { anna, boris } = people;
   await openChat(boris.client, group);
   const countUnreadComments = () =>

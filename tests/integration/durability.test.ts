@@ -47,7 +47,7 @@ afterAll(async () => {
   rmSync(serverFolder, { recursive: true, force: true });
 });
 
-test('messages written on one device appear on all others, and never as plain text in the files of the server', async () => {
+test('messages from one device appear on all others, and the server never stores their plain text', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const [annasSecondDevice, borissSecondDevice] = await Promise.all([
     signInOnNewDevice(anna),
@@ -108,7 +108,7 @@ test('a thousand messages sent over an unstable connection arrive once and in or
   await sending;
   await setSwitches({ failNext: null });
   await anna.client.run(({ messages }) => messages().flushPendingOutgoing());
-  // A reader who falls far behind loads more, as the screen does at its end.
+  // Once a client is far behind, the newest messages wait until the user scrolls down to them.
   const loadNewer = async () => {
     await boris.client.run(({ messages }, context) => messages().loadNewerHistory(context), withAnna);
     return (await readShownTexts(boris.client, withAnna)).at(-1);
@@ -129,7 +129,7 @@ test('a thousand messages sent over an unstable connection arrive once and in or
   }
 }, 240_000);
 
-test('the list shows messages that arrived while the connection was lost', async () => {
+test('the chat list shows messages that arrived while the connection was lost', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const { conversationId } = withBoris;
   await anna.client.run(async ({ list, messages }) => {
@@ -148,7 +148,7 @@ test('the list shows messages that arrived while the connection was lost', async
   await expect.poll(readPreview).toBe('Ты где?');
 });
 
-test('the list shows the last message, even if the app ended before decrypting it', async () => {
+test('the chat list shows the last message, even if the app was killed before decrypting it', async () => {
   const { anna, server, withBoris } = people;
   const readPreview = () =>
     anna.client.run(
@@ -168,7 +168,7 @@ test('the list shows the last message, even if the app ended before decrypting i
   await expect.poll(readPreview).toBe(before);
 });
 
-test('the last of several changes made while the server is unavailable wins on every device', async () => {
+test('the last of several changes to a chat made while the server is unavailable wins on every device', async () => {
   const { anna, withBoris } = people;
   const otherDevice = await signInOnNewDevice(anna);
   const { conversationId } = withBoris;
@@ -207,7 +207,7 @@ test('the last of several changes made while the server is unavailable wins on e
 test('a reaction set while the server is unavailable is kept, and sent later', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   await Promise.all([openChat(anna.client, withBoris), openChat(boris.client, withAnna)]);
-  const reactions = (client: TestClient) =>
+  const readReactions = (client: TestClient) =>
     client.run(
       ({ messages }, id) => messages().byConversation[id]!.rows[0]!.reactions.map(({ emoji }) => emoji),
       withBoris.conversationId,
@@ -222,14 +222,14 @@ test('a reaction set while the server is unavailable is kept, and sent later', a
     await messages().resyncActiveConversation(context);
     await messages().openConversation(context);
   }, withBoris);
-  expect(await reactions(anna.client)).toEqual(['🎉']);
+  expect(await readReactions(anna.client)).toEqual(['🎉']);
   await setSwitches({ failNext: null });
   await dropConnections();
-  await expect.poll(() => reactions(boris.client)).toEqual(['🎉']);
-  expect(await reactions(anna.client)).toEqual(['🎉']);
+  await expect.poll(() => readReactions(boris.client)).toEqual(['🎉']);
+  expect(await readReactions(anna.client)).toEqual(['🎉']);
 });
 
-test('an expired token is refreshed once, however many requests were rejected for it', async () => {
+test('an expired token is refreshed once, however many requests were rejected because of it', async () => {
   const { anna, boris } = people;
   await boris.client.kill();
   await people.server.control('DELETE', '/log');

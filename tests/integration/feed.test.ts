@@ -77,7 +77,7 @@ test('a post, its reactions, edits and deletion reach the other user without a r
   await Promise.all([anna, boris].map(({ client }) => waitForTexts(client, ['Первый пост'])));
 });
 
-test('a post that the server cannot accept waits above the feed, even after a restart, and is sent once', async () => {
+test('a post written while the server is unavailable waits above the feed, even after a restart, and is sent once', async () => {
   const { anna, boris, server } = people;
   const path = await anna.client.run(async ({ publish }) => {
     const { conversationId } = await publish.openMyFeed();

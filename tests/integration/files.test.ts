@@ -93,7 +93,7 @@ test.each([
 });
 
 test.each([true, false])(
-  'a download from an overloaded server is postponed (by stream: %s)',
+  'a download from an overloaded server is postponed (streamed: %s)',
   async (stream) => {
     await setSwitches({ stream });
     const name = `busy, ${stream}.pdf`;
@@ -110,7 +110,7 @@ test.each([true, false])(
   },
 );
 
-test('an upload continues after lost responses, even if it was cancelled and immediately retried', async () => {
+test('an upload survives a server error, even if it is cancelled and immediately retried', async () => {
   await setSwitches({ failNext: { count: 1, status: 503, path: '/conversations' }, delayMs: 100 });
   await sendFile('wanted.pdf', 3_000_000);
   await people.anna.client.run(async ({ transfers, waitUntil }) => {
@@ -123,7 +123,7 @@ test('an upload continues after lost responses, even if it was cancelled and imm
   expect(await receiveFile('wanted.pdf', 3_000_000)).toMatchObject(ARRIVED);
 });
 
-test('a file that the recipient does not accept shows the reason', async () => {
+test('a file rejected by the privacy settings of its recipient shows the reason', async () => {
   const { conversationId } = people.withBoris;
   const path = `/conversations/${conversationId}/attachments`;
   const body = { message: 'PRIVACY_MESSAGES_RESTRICTED' };
@@ -139,7 +139,7 @@ test('a file that the recipient does not accept shows the reason', async () => {
   expect(errorMessage).toBe('Пользователь ограничил круг лиц, которые могут ему писать');
 });
 
-test('a sent file is on the device immediately, and is not downloaded again', async () => {
+test('a sent file is available on the device without downloading it', async () => {
   await sendFile('own.pdf', 3_000_000);
   const ownFile = await people.anna.client.run(
     async ({ messages, transfers, fileCache, waitUntil }, { conversationId }) => {
@@ -158,9 +158,9 @@ test('a sent file is on the device immediately, and is not downloaded again', as
 });
 
 test.each([
-  ['one', ['first.pdf', 'lost.pdf'], ['first.pdf']],
-  ['every', ['first.pdf', 'second.pdf'], ['first.pdf', 'second.pdf']],
-])('a message taken back keeps %s file that had reached the server', async (_, names, storedNames) => {
+  ['the file that was uploaded', ['first.pdf', 'lost.pdf'], ['first.pdf']],
+  ['both uploaded files', ['first.pdf', 'second.pdf'], ['first.pdf', 'second.pdf']],
+])('taking an unsent message back into the composer keeps %s', async (_, names, storedNames) => {
   const path = `/conversations/${people.withBoris.conversationId}/messages`;
   await setSwitches({ failNext: { count: 1000, status: 503, path } });
   const files = names.map((name) => ({ ...FILE, name, localUri: `blob:${name}` }));
@@ -174,7 +174,7 @@ test.each([
       );
       const restored = await unsentFiles.moveUploadsToComposer(id.replace('local-', ''), args.files);
       await messages().discardPendingMessage(args.context.conversationId, id);
-      // Files that were picked in a page are lost with it.
+      // Files with a `blob:` URI are lost when the page closes.
       return restored.filter(({ localUri }) => !localUri.startsWith('blob:')).map(({ name }) => name);
     },
     { storedNames, context: people.withBoris, files },
@@ -212,7 +212,7 @@ test('a pending edit that waits for its file does not overwrite newer text', asy
   expect(text).toBe('Смета на июнь');
 });
 
-test('a cancelled download stays cancelled, even if more of it was in flight', async () => {
+test('a cancelled download stays cancelled, even if its next part was already requested', async () => {
   await sendFile('unwanted.pdf', 5_000_000); // two pieces
   await setSwitches({ stream: false });
   const { boris, withAnna } = people;
@@ -243,7 +243,7 @@ test('a cancelled download stays cancelled, even if more of it was in flight', a
   expect(result).toEqual({ status: 'cancelled', isWhole: false, isCached: false });
 });
 
-test('a file whose message is taken back leaves nothing on the device', async () => {
+test('discarding an unsent message deletes its file from the device', async () => {
   const { anna, withBoris } = people;
   await setSwitches({ failNext: { count: 1000, status: 503, method: 'POST', path: '/attachments' } });
   await sendFile('unwanted.pdf', 3_000_000);

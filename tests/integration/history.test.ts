@@ -81,7 +81,7 @@ test('a chat with unread messages opens at the first of them, using only data on
   expect(firstRender.rows).toHaveLength(36);
 });
 
-test('a jump shows its message even while the chat is opening, and scrolling leads back to the end', async () => {
+test('jumping to a message works even while the chat is opening, and scrolling leads back to the end', async () => {
   const { boris, withAnna } = people;
   const { index, text } = await boris.client.run(async ({ messages, waitUntil }, chat) => {
     const target = await waitUntil(async () => {
@@ -116,11 +116,11 @@ test('search finds every message once, including those that are not on the devic
     await newDevice.signIn(anna.email, anna.password);
     await openChat(newDevice, withBoris);
     const reports = await newDevice.run(async ({ messages }, chat) => {
-      const results: { ids: string[]; more: boolean }[] = [];
+      const results: { ids: string[]; moreToCome: boolean }[] = [];
       await messages().searchConversationHistory(
         chat,
         'пропущено 4',
-        (matches, more) => results.push({ ids: matches.map((match) => match.messageId), more }),
+        (matches, moreToCome) => results.push({ ids: matches.map((match) => match.messageId), moreToCome }),
         { cancelled: false },
       );
       return results;
@@ -129,7 +129,7 @@ test('search finds every message once, including those that are not on the devic
     // 4, 40 to 49 and 400 to 499
     expect(new Set(last.ids).size).toBe(111);
     expect(last.ids).toHaveLength(111);
-    expect(reports.map((report) => report.more)).toEqual([...reports.slice(1).map(() => true), false]);
+    expect(reports.map((report) => report.moreToCome)).toEqual([...reports.slice(1).map(() => true), false]);
   } finally {
     await newDevice.close();
   }

@@ -32,8 +32,8 @@ const countNotices = (spaceId: string, texts: string[]) =>
 
 test('repeating a request after a lost response creates one topic, one space and one notice', async () => {
   const { anna, boris } = people;
-  const [groupId, spaceId] = await anna.client.run(async ({ conversationsApi, spacesApi }, other) => {
-    const group = await conversationsApi.createGroupConversation({ title: 'Кино', memberIds: [other] });
+  const [groupId, spaceId] = await anna.client.run(async ({ conversationsApi, spacesApi }, memberId) => {
+    const group = await conversationsApi.createGroupConversation({ title: 'Кино', memberIds: [memberId] });
     await conversationsApi.changeGroup(group.id, { topicsEnabled: true });
     return [group.id, (await spacesApi.createSpace('Театр')).id] as const;
   }, boris.id);
@@ -64,7 +64,7 @@ test('repeating a request after a lost response creates one topic, one space and
   expect(await countNotices(spaceId, ['Завтра в семь'])).toEqual([1]);
 });
 
-test('a notice posted after one whose response was lost is a separate one', async () => {
+test('a new notice is not mistaken for a retry of the previous one, whose response was lost', async () => {
   await dropNextResponses('/spaces/');
   const spaceId = await people.anna.client.run(async ({ spacesApi }) => {
     const { id } = await spacesApi.createSpace('Хор');

@@ -5,13 +5,13 @@ import { openChat, readShownTexts, sendAll, startTwoPeople, type TwoPeople } fro
 
 let people: TwoPeople;
 const setSwitches = (change: object) => people.server.control('PATCH', '/switches', change);
-/** Returns the chat as it is in Anna's list. */
-const listedChat = (chatId = people.withBoris.conversationId) =>
+/** Returns the chat as it is in Anna's list, or undefined if it is not listed. */
+const findListedChat = (chatId = people.withBoris.conversationId) =>
   people.anna.client.run(
     ({ list }, id) => list().conversations.find(({ conversationId }) => conversationId === id),
     chatId,
   );
-async function restart() {
+async function restartAnnasApp() {
   const { anna, server } = people;
   await anna.client.kill();
   anna.client = await TestClient.start(server.url, anna.client.folder);
@@ -27,7 +27,7 @@ beforeEach(async () => {
 });
 afterEach(() => people.close());
 
-test('a change survives if the app ends while its request is in flight', async () => {
+test('a change survives if the app is killed while its request is in flight', async () => {
   const { anna, boris, withBoris, withAnna } = people;
   await anna.client.run(async ({ requestHold, messages, waitUntil }, chat) => {
     const getMessageId = (text: string) =>
@@ -37,24 +37,24 @@ test('a change survives if the app ends while its request is in flight', async (
     void messages().editMessage(chat, getMessageId('два'), 'два с половиной', []);
     await waitUntil(() => requestHold.heldCount === 2);
   }, withBoris);
-  await restart();
+  await restartAnnasApp();
   await openChat(anna.client, withBoris);
   const expected = ['×', 'два с половиной', 'три'];
   await expect.poll(() => readShownTexts(boris.client, withAnna)).toEqual(expected);
   expect(await readShownTexts(anna.client, withBoris)).toEqual(expected);
 });
 
-test('a chat removed from the list stays removed if the app ends during the request', async () => {
+test('a chat removed from the list stays removed if the app is killed during the request', async () => {
   const { anna, withBoris } = people;
-  await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'три' });
+  await expect.poll(() => findListedChat()).toMatchObject({ lastPreviewText: 'три' });
   await anna.client.run(async ({ requestHold, list, listPendingOperations, waitUntil }, id) => {
     requestHold.hold(/^PATCH .*\/prefs/);
     await list().hideConversation(id);
     await waitUntil(() => requestHold.heldCount === 1);
     await waitUntil(async () => (await listPendingOperations()).length > 0);
   }, withBoris.conversationId);
-  await restart();
-  expect(await listedChat()).toBeUndefined();
+  await restartAnnasApp();
+  expect(await findListedChat()).toBeUndefined();
   const otherDevice = await TestClient.start(people.server.url);
   await otherDevice.signIn(anna.email, anna.password);
   const isListed = (id: string) =>
@@ -68,7 +68,7 @@ test('a chat removed from the list stays removed if the app ends during the requ
 
 test('a deleted chat starts from scratch for the user who deleted it', async () => {
   const { anna, boris, withBoris, withAnna } = people;
-  await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'три' });
+  await expect.poll(() => findListedChat()).toMatchObject({ lastPreviewText: 'три' });
   await anna.client.run(async ({ conversationsApi, deleteMessagesForConversation, list, messages }, id) => {
     messages().setActiveConversation(null);
     // Same as `deleteDirect` in features/chat-actions/chat-actions.ts, which needs a screen.
@@ -77,7 +77,7 @@ test('a deleted chat starts from scratch for the user who deleted it', async () 
     await list().hideConversation(id);
   }, withBoris.conversationId);
   await boris.client.sendText(withAnna, 'новое');
-  await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'новое' });
+  await expect.poll(() => findListedChat()).toMatchObject({ lastPreviewText: 'новое' });
   await openChat(anna.client, withBoris);
   await anna.client.waitForText(withBoris, 'новое');
   expect(await readShownTexts(anna.client, withBoris)).toEqual(['новое']);
@@ -94,14 +94,14 @@ test('a message cancelled after it has reached the server is deleted for both us
     const row = messages().byConversation[id]!.rows.find(({ renderText }) => renderText === 'ой')!;
     await messages().discardPendingMessage(id, pendingIdOfRow(row)!);
   }, withBoris.conversationId);
-  await restart();
+  await restartAnnasApp();
   await setSwitches({ failNext: null, muteEvents: [] });
   await server.control('POST', '/drop-connections', {});
   await openChat(anna.client, withBoris);
   await expect.poll(() => readShownTexts(boris.client, withAnna)).toEqual(['раз', 'два', 'три', '×']);
 });
 
-test('the row of the notices has no preview once they were cleared from its menu', async () => {
+test('clearing the system notices removes their preview from the chat list', async () => {
   const { anna, server } = people;
   const otherDevice = await TestClient.start(server.url);
   await otherDevice.signIn(anna.email, anna.password); // which creates a notice
@@ -120,8 +120,8 @@ test('the row of the notices has no preview once they were cleared from its menu
   await expect.poll(readPreview).toBeNull();
 });
 
-/** Runs `act` while Boris has no chat open and his device receives no events. */
-async function runWhileBorisIsAway(action: () => Promise<unknown>) {
+/** Runs `action` while Boris has no chat open and his device receives no events. */
+async function runWhileBorisIsOffline(action: () => Promise<unknown>) {
   const { boris, server } = people;
   await boris.client.run(({ appState, messages, reader }) => {
     messages().setActiveConversation(null);
@@ -134,9 +134,9 @@ async function runWhileBorisIsAway(action: () => Promise<unknown>) {
   await boris.client.run(({ appState }) => appState.setAppStateForTest('active'));
 }
 
-test('a device that was away does not restore a chat deleted for both', async () => {
+test('a device that was offline does not restore messages of a chat that was deleted for both users', async () => {
   const { anna, boris, withBoris, withAnna } = people;
-  await runWhileBorisIsAway(() =>
+  await runWhileBorisIsOffline(() =>
     anna.client.run(
       ({ conversationsApi }, id) => conversationsApi.deleteConversationForAll(id),
       withBoris.conversationId,
@@ -150,7 +150,7 @@ test('a device that was away does not restore a chat deleted for both', async ()
 
 test.each([
   [
-    'deleted for both sides and started again',
+    'deleted for both users and started again',
     async ({ conversationId }: ConversationContext) => {
       const { anna, withBoris } = people;
       await anna.client.run(
@@ -175,7 +175,7 @@ test.each([
       await server.control('POST', '/act', body);
     },
   ],
-])('the list has no preview of a chat that was %s while the device was away', async (_, clear) => {
+])('the chat list shows no preview for a chat that was %s while the device was offline', async (_, clear) => {
   const { boris, withAnna } = people;
   const readPreview = () =>
     boris.client.run(
@@ -184,7 +184,7 @@ test.each([
       withAnna.conversationId,
     );
   await expect.poll(readPreview).toBe('три');
-  await runWhileBorisIsAway(() => clear(withAnna));
+  await runWhileBorisIsOffline(() => clear(withAnna));
   await expect.poll(readPreview).toBeNull();
 });
 
@@ -192,17 +192,17 @@ const hasPendingOperation = () =>
   people.anna.client.run(async ({ database }) =>
     Boolean(await (await database()).getFirst('SELECT 1 FROM pending_operations')),
   );
-const rejectPrefsChange = (chatId: string) =>
+const failPrefsChanges = (chatId: string) =>
   setSwitches({ failNext: { count: 1000, status: 503, path: `/conversations/${chatId}/prefs` } });
 
 test.each([
   ['while the request to hide it is queued', false],
   ['while the request to hide it is in flight', true],
-])('a hidden chat comes back if a message arrives there %s', async (_, isHeld) => {
+])('a hidden chat returns to the list if a message arrives %s', async (_, isHeld) => {
   const { anna, boris, server, withBoris, withAnna } = people;
   const { conversationId } = withBoris;
-  await rejectPrefsChange(conversationId);
-  await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'три' });
+  await failPrefsChanges(conversationId);
+  await expect.poll(() => findListedChat()).toMatchObject({ lastPreviewText: 'три' });
   await anna.client.run(
     ({ requestHold, list }, { id, isHeld }) => {
       if (isHeld) requestHold.hold(/\/prefs$/);
@@ -210,22 +210,22 @@ test.each([
     },
     { id: conversationId, isHeld },
   );
-  expect(await listedChat()).toBeUndefined();
+  expect(await findListedChat()).toBeUndefined();
   if (!isHeld) await expect.poll(hasPendingOperation).toBe(true);
   await boris.client.sendText(withAnna, 'Ты где?');
-  await expect.poll(() => listedChat()).toBeDefined();
+  await expect.poll(() => findListedChat()).toBeDefined();
   await anna.client.run(({ requestHold }) => requestHold.release());
   await expect.poll(hasPendingOperation).toBe(true);
   await setSwitches({ failNext: null });
   await server.control('POST', '/drop-connections', {}); // pending changes are sent on the next connection
   await expect.poll(hasPendingOperation).toBe(false);
   await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
-  expect(await listedChat()).toBeDefined();
+  expect(await findListedChat()).toBeDefined();
 });
 
-test('a chat comes back with a message that reached the server before the request to hide it', async () => {
+test('a hidden chat returns to the list if a message reached the server before the request to hide it', async () => {
   const { anna, boris, withBoris, withAnna } = people;
-  await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'три' });
+  await expect.poll(() => findListedChat()).toMatchObject({ lastPreviewText: 'три' });
   await anna.client.run(async ({ requestHold, list, waitUntil }, id) => {
     requestHold.hold(/^PATCH .*\/prefs/);
     await list().hideConversation(id);
@@ -236,13 +236,13 @@ test('a chat comes back with a message that reached the server before the reques
   await anna.client.run(({ requestHold }) => requestHold.release());
   await expect.poll(hasPendingOperation).toBe(false);
   await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
-  expect(await listedChat()).toBeDefined();
+  expect(await findListedChat()).toBeDefined();
 });
 
-test('a hidden chat comes back with new messages, even if the device missed an earlier deletion there', async () => {
+test('a hidden chat returns to the list with new messages, even if the device missed an earlier deletion there', async () => {
   const { anna, boris, withBoris, withAnna } = people;
   await boris.client.sendText(withAnna, 'ой');
-  await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'ой' });
+  await expect.poll(() => findListedChat()).toMatchObject({ lastPreviewText: 'ой' });
   await anna.client.run(({ list, messages }, id) => {
     messages().setActiveConversation(null);
     return list().hideConversation(id);
@@ -255,11 +255,11 @@ test('a hidden chat comes back with new messages, even if the device missed an e
   }, withAnna.conversationId);
   for (const text of ['Ты где?', 'Ау!']) {
     await boris.client.sendText(withAnna, text);
-    await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: text });
+    await expect.poll(() => findListedChat()).toMatchObject({ lastPreviewText: text });
   }
 });
 
-test('a deleted message disappears from the list, even if the request for its author never completes', async () => {
+test('a deleted message disappears from the chat list, even if the request for its author never completes', async () => {
   const { anna, boris, withAnna } = people;
   await anna.client.run(({ requestHold, messages }) => {
     messages().setActiveConversation(null);
@@ -271,7 +271,7 @@ test('a deleted message disappears from the list, even if the request for its au
     const { messageId } = messages().byConversation[id]!.rows.find(({ renderText }) => renderText === 'ой')!;
     return messages().deleteMessageAction(id, messageId!);
   }, withAnna.conversationId);
-  await expect.poll(() => listedChat()).toMatchObject({ lastPreviewText: 'три' });
+  await expect.poll(() => findListedChat()).toMatchObject({ lastPreviewText: 'три' });
 });
 
 test('a hidden chat that was opened by its URL can be hidden again', async () => {
@@ -284,23 +284,23 @@ test('a hidden chat that was opened by its URL can be hidden again', async () =>
   await openChat(anna.client, withBoris);
   await hide();
   await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
-  expect(await listedChat()).toBeUndefined();
+  expect(await findListedChat()).toBeUndefined();
 });
 
-test('an empty chat hidden while the server is unavailable comes back with its first message', async () => {
+test('an empty chat hidden while the server is unavailable returns to the list with its first message', async () => {
   const { anna, server } = people;
   const vera = await server.createAccount();
   const { conversationId } = await anna.client.chatWith(vera.userId);
   await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
-  expect(await listedChat(conversationId)).toMatchObject({ lastMessageSequence: null });
-  await rejectPrefsChange(conversationId);
+  expect(await findListedChat(conversationId)).toMatchObject({ lastMessageSequence: null });
+  await failPrefsChanges(conversationId);
   await anna.client.run(({ list }, id) => list().hideConversation(id), conversationId);
   await expect.poll(hasPendingOperation).toBe(true);
   await server.control('POST', '/say', { as: vera.username, to: conversationId, text: 'Привет' });
-  await expect.poll(() => listedChat(conversationId)).toBeDefined();
+  await expect.poll(() => findListedChat(conversationId)).toBeDefined();
 });
 
-test('the first message of a new user appears in the list even if loading the chat failed at first', async () => {
+test('the first message from a new user appears in the chat list, even if loading the chat failed at first', async () => {
   const { anna, server } = people;
   const { username } = await server.createAccount();
   const request = { method: 'POST', path: '/conversations/direct', body: { userId: anna.id } };
@@ -312,14 +312,14 @@ test('the first message of a new user appears in the list even if loading the ch
   await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
   await setSwitches({ failNext: { count: 1, status: 503, method: 'GET', path: `/conversations/${id}` } });
   await server.control('POST', '/say', { as: username, to: id, text: 'Привет' });
-  await expect.poll(() => listedChat(id)).toMatchObject({ lastPreviewText: 'Привет' });
+  await expect.poll(() => findListedChat(id)).toMatchObject({ lastPreviewText: 'Привет' });
 });
 
-test('photos added and deleted on one device stay that way when another device has a pending edit that adds one', async () => {
+test('a pending edit that adds a photo does not undo photo changes made on another device in the meantime', async () => {
   const { anna, boris, withBoris, withAnna, server } = people;
   const laptop = await TestClient.start(server.url);
   await laptop.signIn(anna.email, anna.password);
-  const photo = (name: string) => ({
+  const createPhoto = (name: string) => ({
     attachmentId: `${name}-0000-4000-8000-000000000000`.padStart(36, '0'),
     keyB64: 'AAAA',
     name: `${name}.jpg`,
@@ -329,10 +329,10 @@ test('photos added and deleted on one device stay that way when another device h
     kind: 'image' as const,
   });
   const [keptPhoto, deletedPhoto, addedPhoto, otherPhoto] = [
-    photo('aa'),
-    photo('bb'),
-    photo('cc'),
-    photo('dd'),
+    createPhoto('aa'),
+    createPhoto('bb'),
+    createPhoto('cc'),
+    createPhoto('dd'),
   ];
   const edit = (client: TestClient, text: string, attachments: (typeof keptPhoto)[]) =>
     client.run(
@@ -371,7 +371,7 @@ test.each([
   ['ticks are combined with those of another device', '☑ хлеб\n☐ соль', '☐ хлеб\n☑ соль', '☑ хлеб\n☑ соль'],
   ['ticks are applied to a newer text', '☑ хлеб\n☐ соль', '☐ хлеб\n☐ соль\n☐ чай', '☑ хлеб\n☐ соль\n☐ чай'],
   ['a changed text keeps newer ticks', '☐ хлеб\n☐ соль\n☐ чай', '☑ хлеб\n☐ соль', '☑ хлеб\n☐ соль\n☐ чай'],
-  ['a changed text gives way to a newer one', 'хлеб и соль', 'хлеб, соль и спички', 'хлеб, соль и спички'],
+  ['a changed text yields to a newer one', 'хлеб и соль', 'хлеб, соль и спички', 'хлеб, соль и спички'],
 ])('in a pending edit, %s', async (_what, pendingText, newerText, expected) => {
   const { anna, boris, withBoris, withAnna, server } = people;
   const laptop = await TestClient.start(server.url);

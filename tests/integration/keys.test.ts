@@ -14,7 +14,7 @@ let people: TwoPeople;
 const setSwitches = (changes: object) => people.server.control('PATCH', '/switches', changes);
 
 /**
- * Sends Anna's app to the background. It disconnects after 3 s, and soon after the others see her offline.
+ * Sends Anna's app to the background, where it disconnects after 3 s. Waits until she appears offline.
  */
 const takeAnnaOffline = async () => {
   await people.anna.client.run(({ appState }) => appState.setAppStateForTest('background'));
@@ -22,7 +22,7 @@ const takeAnnaOffline = async () => {
 };
 const bringAnnaOnline = () => people.anna.client.run(({ appState }) => appState.setAppStateForTest('active'));
 
-/** Boris reads the text on a device that is lost right after, and gets another one. */
+/** Lets Boris read the text, lose his device right after, and get a new one that is not signed in yet. */
 async function readAndLoseDevice(text: string) {
   const { server, boris, withAnna } = people;
   await boris.client.waitForText(withAnna, text);
@@ -35,7 +35,7 @@ beforeAll(async () => {
 });
 afterAll(() => people?.close());
 
-test('the next device can read a chat, even if the last one was lost soon after it had received the key', async () => {
+test('a new device can read a chat, even if the previous one was lost soon after it had received the key', async () => {
   const { anna, boris, server, withAnna, withBoris } = people;
   await disableLongTimers(boris.client);
   await anna.client.sendText(withBoris, 'Код от подъезда 38');
@@ -71,7 +71,7 @@ test.each([
   await boris.client.waitForText(withAnna, text);
 });
 
-test('the list decrypts a last message whose key the server could not return at first', async () => {
+test('the chat list decrypts the last message once the server can return its key', async () => {
   const { anna, boris, withBoris, withAnna, server } = people;
   await anna.client.sendText(withBoris, 'Ключ под ковриком');
   await boris.client.close();

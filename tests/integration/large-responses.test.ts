@@ -3,7 +3,7 @@ import type { ConversationContext } from '@/model/types/timeline';
 import { TestClient } from '../helpers/client.ts';
 import { openWithoutReading, readShownTexts, startTwoPeople } from '../helpers/two-people.ts';
 
-/** A response has room for two of them, but never for the last one. */
+/** Creates texts of which two fit into a response. The last one is too large for that even on its own. */
 const createLongTexts = (name: string) =>
   [35_000, 35_000, 35_000, 85_000].map((length, index) => `${name}${index} `.padEnd(length, 'x'));
 const getTextNames = (texts: string[]) => texts.map((text) => text.split(' ', 1)[0]);

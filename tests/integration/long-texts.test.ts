@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import type { TestClient } from '../helpers/client.ts';
 import { openChat, startTwoPeople } from '../helpers/two-people.ts';
 
-/** Empties the write-ahead log, so that its size shows everything the database writes from now on. */
+/** Empties the write-ahead log, so that its size shows how much the database writes from now on. */
 const truncateLog = (client: TestClient) =>
   client.run(async ({ database }) => {
     await (await database()).getAll('PRAGMA wal_checkpoint(TRUNCATE)');

@@ -30,11 +30,13 @@ afterAll(async () => {
 const IMAGE =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M/wHwAEBgIApD5fRAAAAABJRU5ErkJggg==';
 
-/**
- * An action, a check whether the server has performed it, and the path whose response is lost if it is not
- * the first one.
- */
-type TestAction = { perform(): Promise<unknown>; isDone(): Promise<unknown>; path?: string };
+interface RepeatableAction {
+  perform(): Promise<unknown>;
+  /** Returns whether the server has performed it. */
+  isDone(): Promise<unknown>;
+  /** The request whose response is lost. By default, the first one. */
+  path?: string;
+}
 
 const createChild = () => server.createAccount({ birthday: '2015-04-01' });
 
@@ -45,7 +47,7 @@ async function linkNewChild(parent: Parameters<typeof callApi>[0]) {
   return userId;
 }
 
-const ACTIONS: Record<string, () => Promise<TestAction>> = {
+const ACTIONS: Record<string, () => Promise<RepeatableAction>> = {
   'a session is ended': async () => {
     const auth = await import('@/api/auth-service');
     const { deviceId } = await signIn(server, anna);
@@ -73,7 +75,7 @@ const ACTIONS: Record<string, () => Promise<TestAction>> = {
       isDone: async () => (await listChildren()).children.some(({ user }) => user.id === userId),
     };
   },
-  'control of a child is ended': async () => {
+  'a child is unlinked': async () => {
     const { listChildren, unlinkChild } = await import('@/api/parental-api');
     const childId = await linkNewChild(await signIn(server, anna));
     return {
@@ -132,7 +134,7 @@ const ACTIONS: Record<string, () => Promise<TestAction>> = {
       isDone: () => unlockHiddenSpaces(codeWord).then(() => true),
     };
   },
-  'another address is confirmed': async () => {
+  'a new email address is confirmed': async () => {
     const { authService } = await import('@/api/auth-service');
     const email = `${randomUUID()}@example.com`;
     await authService.requestEmailChange(email);
@@ -142,7 +144,7 @@ const ACTIONS: Record<string, () => Promise<TestAction>> = {
       isDone: async () => (await authService.me()).user.email === email,
     };
   },
-  'somebody leaves a group': async () => {
+  'a user leaves a group': async () => {
     const chats = await import('@/api/conversations-api');
     const boris = await signIn(server);
     const { conversation } = await callApi(boris, 'POST /conversations/group', { memberIds: [anna.userId] });
@@ -155,7 +157,7 @@ const ACTIONS: Record<string, () => Promise<TestAction>> = {
         ),
     };
   },
-  'a group is made': async () => {
+  'a group is created': async () => {
     const chats = await import('@/api/conversations-api');
     const before = (await chats.getConversations()).length;
     return {
@@ -174,7 +176,7 @@ const ACTIONS: Record<string, () => Promise<TestAction>> = {
       isDone: async () => (await getConversationMembers(conversation.id)).length === 2,
     };
   },
-  'an invitation into a space is accepted': async () => {
+  'an invitation to a space is accepted': async () => {
     const { acceptSpaceJoinRequest } = await import('@/api/space-invites-api');
     const { getSpaces, removeSpaceMember } = await import('@/api/spaces-api');
     for (const { id, isLegacy } of await getSpaces()) if (!isLegacy) await removeSpaceMember(id, anna.userId);
@@ -187,7 +189,7 @@ const ACTIONS: Record<string, () => Promise<TestAction>> = {
       isDone: async () => (await getSpaces()).some((space) => space.id === id),
     };
   },
-  'a bot is taken into a space': async () => {
+  'a bot is added to a space': async () => {
     const { createSpace, getSpaceMembers, inviteSpaceMember } = await import('@/api/spaces-api');
     const { id } = await createSpace('Театр');
     const { userId } = await server.people.create({ bot: {} });
@@ -196,7 +198,7 @@ const ACTIONS: Record<string, () => Promise<TestAction>> = {
       isDone: async () => (await getSpaceMembers(id)).some((member) => member.userId === userId),
     };
   },
-  'another device is signed in': async () => {
+  'another device is signed in by QR code': async () => {
     const { authService } = await import('@/api/auth-service');
     const { token } = await authService.qrLoginCreate();
     return {
@@ -204,7 +206,7 @@ const ACTIONS: Record<string, () => Promise<TestAction>> = {
       isDone: async () => (await authService.qrLoginStatus(token)).status === 'confirmed',
     };
   },
-  'a forgotten password is replaced': async () => {
+  'a forgotten password is reset': async () => {
     const { authService } = await import('@/api/auth-service');
     const boris = await server.createAccount();
     const { email } = boris;
@@ -234,8 +236,8 @@ test.each(Object.entries(ACTIONS))('%s even if the response is lost', async (_wh
   await perform();
   expect(await isDone()).toBeTruthy();
 
-  // The connection stays lost for longer: the action is done, but the app does not know it, and the next
-  // attempt finds out.
+  // If the connection stays lost for longer, the action fails for the user although the server has performed
+  // it. Trying again must succeed.
   const secondAction = await prepare();
   await dropResponses(99);
   await expect(secondAction.perform()).rejects.toThrow();
@@ -244,24 +246,24 @@ test.each(Object.entries(ACTIONS))('%s even if the response is lost', async (_wh
   expect(await secondAction.isDone()).toBeTruthy();
 });
 
-test('a server that does not know the request has deleted nothing', async () => {
+test('a deletion fails if the server does not know its path', async () => {
   const { unlinkChild } = await import('@/api/parental-api');
   await server.control('PATCH', '/switches', { missing: ['/parental'] });
   await expect(unlinkChild('x')).rejects.toMatchObject({ status: 404 });
   await server.control('PATCH', '/switches', { missing: [] });
 });
 
-/** Direct calls of `apiClient.delete` in each file: for these, a 404 may be a real error. */
+/** Number of direct calls of `apiClient.delete` in each file. For these, a 404 may be a real error. */
 const EXCEPTIONS = {
-  'api/auth-service.ts': 1, // this session: without it, the request cannot be repeated
-  'api/contacts-api.ts': 1, // returns how many there were
-  'api/messages-api.ts': 2, // are queued if there is no response, and reverted if they are rejected
+  'api/auth-service.ts': 1, // deletes this session, without which the request cannot be repeated
+  'api/contacts-api.ts': 1, // returns how many contacts were deleted
+  'api/messages-api.ts': 2, // queued if there is no response, and reverted if they are rejected
   'api/scheduled-api.ts': 1, // the message may already have been sent
   'session/ensure-deleted.ts': 1,
-  'session/notifications.ts': 1, // just before this session
+  'session/notifications.ts': 1, // followed by the deletion of this session
 };
 
-test('for all other deletions, a 404 means that they are done', () => {
+test('all other deletions accept a 404 as success', () => {
   const source = path.resolve(import.meta.dirname, '../../src');
   const callCounts = readdirSync(source, { recursive: true, encoding: 'utf8' })
     .filter((file) => /\.tsx?$/.test(file) && !file.includes('.test.'))

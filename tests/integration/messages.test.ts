@@ -70,7 +70,7 @@ test('messages arrive once and in order despite lost responses and broken connec
   expect(filterSentTexts(await readShownTexts(anna.client, withBoris))).toEqual(texts);
 });
 
-test('a message that waits for the server is sent even while the decoy PIN hides its chat', async () => {
+test('a pending message is sent even while the decoy PIN hides its chat', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   await setSwitches({ failNext: { count: 1, status: 503, method: 'POST', path: messagesPath() } });
   await anna.client.sendText(withBoris, 'до звонка');
@@ -83,7 +83,7 @@ test('a message that waits for the server is sent even while the decoy PIN hides
   expect((await readShownTexts(anna.client, withBoris)).at(-1)).toBe('до звонка');
 });
 
-test('a message is sent immediately, even if the chat’s encryption was switched on another device', async () => {
+test('a message is sent immediately, even if another device has just changed how the chat is encrypted', async () => {
   const { anna, withBoris } = people;
   const body = { message: 'E2E_REQUIRED' };
   await setSwitches({ failNext: { count: 1, status: 409, method: 'POST', path: messagesPath(), body } });
@@ -91,7 +91,7 @@ test('a message is sent immediately, even if the chat’s encryption was switche
   expect((await readShownTexts(anna.client, withBoris)).at(-1)).toBe('нового образца');
 });
 
-test('a message whose key is outdated again and again waits instead of being rejected', async () => {
+test('a message whose key is outdated twice in a row is sent later instead of being rejected', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const body = { message: 'E2E_REQUIRED' };
   await setSwitches({ failNext: { count: 2, status: 409, method: 'POST', path: messagesPath(), body } });
@@ -106,14 +106,14 @@ test('a burst of messages updates the open chat once or twice, not once for each
   await sendAll(anna.client, withBoris, texts);
   await setSwitches({ muteEvents: [] });
   const changes = await boris.client.run(
-    async ({ messageStore, messagesApi, messageSteps }, conversationId) => {
+    async ({ messageStore, messagesApi, messageSync }, conversationId) => {
       const page = await messagesApi.getMessages(conversationId, { limit: 100 });
       let count = 0;
       const stop = messageStore.useMessageStore.subscribe((state, before) => {
         if (state.byConversation !== before.byConversation) count += 1;
       });
       const events = page.messages.reverse().map((message) => ({ conversationId, message }));
-      await Promise.all(events.map((event) => messageSteps.handleIncomingNew(event)));
+      await Promise.all(events.map((event) => messageSync.handleIncomingNew(event)));
       stop();
       return count;
     },
@@ -125,7 +125,7 @@ test('a burst of messages updates the open chat once or twice, not once for each
   expect(changes).toBeLessThan(4);
 });
 
-test('messages that two users write offline appear once for both when they are back online', async () => {
+test('messages that two users write offline appear once for each of them when they are back online', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   await setSwitches({ failNext: { count: 1000, status: 'drop', method: 'POST', path: messagesPath() } });
   const [annasTexts, borissTexts] = [numbered('её', 25), numbered('его', 25)];
@@ -201,20 +201,20 @@ test('an open chat keeps working after its history was cleared on another device
 test('reopening and syncing a chat keeps every row object', async () => {
   const { boris, withAnna } = people;
   const changed = await boris.client.run(async (app, chat) => {
-    const { conversationsApi, list, messages, messageSteps, waitUntil } = app;
+    const { conversationsApi, list, messages, messageSync, waitUntil } = app;
     const rows = () => messages().byConversation[chat.conversationId]!.rows;
     // While its last message counts as unread, on the server or here, the chat would reopen at that message.
     await waitUntil(
       async () => (await conversationsApi.getConversation(chat.conversationId)).unreadCount === 0,
     );
-    await messageSteps.runInboxSync('foreground');
+    await messageSync.runInboxSync('foreground');
     await waitUntil(() =>
       list().conversations.some((item) => item.conversationId === chat.conversationId && !item.unreadCount),
     );
     const before = new Set(rows());
     await messages().resyncActiveConversation(chat);
     await messages().openConversation(chat);
-    await messageSteps.syncMessageChanges(chat.conversationId);
+    await messageSync.syncMessageChanges(chat.conversationId);
     return rows().filter((row) => !before.has(row));
   }, withAnna);
   expect(changed).toEqual([]);

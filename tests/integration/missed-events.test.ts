@@ -91,7 +91,7 @@ test.each<[string, Step, Step, unknown]>([
     ({ blocked }, { boris }) => blocked().ids.has(boris),
     true,
   ],
-])('a change on the phone appears on the open laptop: %s', async (_, change, read, expected) => {
+])('a change made on the phone appears on the laptop: %s', async (_, change, read, expected) => {
   await phone.run(change, ids);
   await expect.poll(() => laptop.run(read, ids)).toEqual(expected);
 });

@@ -20,11 +20,11 @@ const MUTED_EVENTS = ['message.new', 'inbox.changed', 'unread_count_changed', 'c
 /** Returns how far a user has read, according to the server. */
 const getReadSequence = (client: TestClient, context: ConversationContext, userId: string) =>
   client.run(
-    async ({ messagesApi }, { id, reader }) => {
-      const cursors = await messagesApi.getReadCursors(id);
-      return cursors.find((cursor) => cursor.userId === reader)?.lastReadSeq;
+    async ({ messagesApi }, { chatId, userId }) => {
+      const cursors = await messagesApi.getReadCursors(chatId);
+      return cursors.find((cursor) => cursor.userId === userId)?.lastReadSeq;
     },
-    { id: context.conversationId, reader: userId },
+    { chatId: context.conversationId, userId },
   );
 
 /** Lets Boris read everything up to a message from Anna, and leave the chat. Returns how far he has read. */
@@ -35,12 +35,12 @@ async function readAndLeave(text: string) {
   await anna.client.sendText(withBoris, text);
   await boris.client.waitForText(withAnna, text);
   await boris.client.run(({ messages }) => messages().setActiveConversation(null));
-  const sequence = await newestSequence();
+  const sequence = await getNewestSequence();
   await expect.poll(() => getReadSequence(boris.client, withAnna, boris.id)).toBe(sequence);
   return sequence;
 }
 
-const newestSequence = () =>
+const getNewestSequence = () =>
   people.anna.client.run(
     ({ messages }, id) => messages().byConversation[id]!.rows[0]!.sequence,
     people.withBoris.conversationId,
@@ -91,7 +91,7 @@ test('messages read offline count as read everywhere afterwards', async () => {
   await setSwitches({ failNext: null });
   boris.client = await TestClient.start(people.server.url, boris.client.folder);
   await boris.client.signIn(boris.email, boris.password);
-  await expect.poll(() => getReadSequence(anna.client, withBoris, boris.id)).toBe(await newestSequence());
+  await expect.poll(() => getReadSequence(anna.client, withBoris, boris.id)).toBe(await getNewestSequence());
 });
 
 test('a chat that was read on another device opens at its end, even before the list has been updated', async () => {
@@ -105,7 +105,7 @@ test('a chat that was read on another device opens at its end, even before the l
   await openWithoutReading(otherDevice, withAnna);
   expect(await readFirstUnreadText(otherDevice, withAnna)).toBe('на двух устройствах 1');
   await openChat(otherDevice, withAnna);
-  await expect.poll(() => getReadSequence(otherDevice, withAnna, boris.id)).toBe(await newestSequence());
+  await expect.poll(() => getReadSequence(otherDevice, withAnna, boris.id)).toBe(await getNewestSequence());
   await boris.client.run(async ({ list }) => list().syncFromServer({ full: true }));
   await openWithoutReading(boris.client, withAnna);
   expect(await readFirstUnreadText(boris.client, withAnna)).toBeNull();

@@ -24,7 +24,7 @@ test("the phone's address book can be read, and the user can pick a contact from
   });
 });
 
-test('a date that the phone cannot parse only drops the birthdays, not the contacts', async () => {
+test('if the phone cannot parse a date, contacts are read without birthdays', async () => {
   const { Contact } = requireNativeModule<{ Contact: { getAllDetails(fields: string[]): Promise<unknown> } }>(
     'ExpoContactsNext',
   );
@@ -36,7 +36,7 @@ test('a date that the phone cannot parse only drops the birthdays, not the conta
   expect(await readAddressBook()).toMatchObject([{ name: 'Анна Ли', birthday: null }]);
 });
 
-test('the form for a new contact starts with at most three numbers and three addresses', async () => {
+test('the form for a new contact is filled in with at most three phone numbers and email addresses', async () => {
   await openNewAddressBookEntry({ name: 'Анна', phones: ['1', '2', '3', '4'], emails: ['a@example.com'] });
   expect(startActivityAsync).toHaveBeenCalledWith('android.intent.action.INSERT', {
     data: 'content://com.android.contacts/contacts',

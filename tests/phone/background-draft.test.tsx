@@ -4,7 +4,7 @@ import { documentPath, readTextSync } from '@/platform/files';
 import { screen, signIn, startApp, stopApp, user } from './app';
 import { setAppState } from './platform/app-state';
 
-test('a draft survives if the app ends in the background', async () => {
+test('a draft survives if the app is killed in the background', async () => {
   await startApp();
   await signIn('marina_v@example.com', 'demo-pass-1');
   await user.press(await screen.findByText(/: Бронирую\?$/));
@@ -14,8 +14,8 @@ test('a draft survives if the app ends in the background', async () => {
   await stopApp();
 
   jest.resetModules();
-  const next: typeof import('./app') = require('./app');
-  await next.startApp();
-  await next.screen.findByText(/Недописанное/);
-  await next.stopApp();
+  const restartedApp: typeof import('./app') = require('./app');
+  await restartedApp.startApp();
+  await restartedApp.screen.findByText(/Недописанное/);
+  await restartedApp.stopApp();
 });

@@ -25,7 +25,7 @@ test("the bot's menu replaces the keyboard, and sends a command", async () => {
   expect(screen.queryByLabelText('Кнопки бота')).toBeNull();
 });
 
-test('the thread created by the first reply is listed above the messages, or beside them', async () => {
+test('the thread created by the first reply is listed above the messages or beside them, as the user prefers', async () => {
   await user.press(await screen.findByLabelText('Показывать темы слева'));
   await user.press(await screen.findByRole('tab', { name: /Ау!$/ }));
   await waitFor(() => expect(screen.queryByText('/start')).toBeNull());

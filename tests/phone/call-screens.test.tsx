@@ -8,6 +8,7 @@ import { nativePushModule } from '@/session/native-push-module';
 import { CallBarInset } from '@/shell/call-bar-inset';
 import { useCallStore } from '@/store/call-store';
 import { ModalWindow } from '@/ui/modal-window';
+import { WINDOW_METRICS } from './platform/window-metrics';
 
 jest.mock('@/session/native-push-module', () => ({
   nativePushModule: {
@@ -21,24 +22,20 @@ jest.mock('react-native-webrtc', () => ({
   RTCView: jest.requireActual<{ View: unknown }>('react-native').View,
 }));
 
-const WINDOW = {
-  frame: { x: 0, y: 0, width: 392, height: 800 },
-  insets: { top: 24, right: 0, bottom: 16, left: 0 },
-};
 const stream = { toURL: () => 'stream', getVideoTracks: () => [] } as unknown as MediaStream;
-const appStates = jest.spyOn(AppState, 'addEventListener');
+const addAppStateListener = jest.spyOn(AppState, 'addEventListener');
 const emitAppState = (state: AppStateStatus) =>
   act(() => {
-    for (const [, listener] of appStates.mock.calls) listener(state);
+    for (const [, listener] of addAppStateListener.mock.calls) listener(state);
   });
 
 const TopInset = ({ of }: { of: string }) => <Text>{`${of} at ${useSafeAreaInsets().top}`}</Text>;
 
 beforeAll(async () => {
-  appStates.mockClear(); // leaves out the listeners of other modules, which would otherwise be called
+  addAppStateListener.mockClear(); // leaves out the listeners of other modules, which would otherwise be called
   await render(
     <GestureHandlerRootView>
-      <SafeAreaProvider initialMetrics={WINDOW}>
+      <SafeAreaProvider initialMetrics={WINDOW_METRICS}>
         <CallBarInset>
           <TopInset of="screen" />
           <ModalWindow label="Окно" onRequestClose={() => {}}>
@@ -55,7 +52,7 @@ beforeAll(async () => {
 });
 afterAll(cleanup);
 
-test('a minimised video call is small above other screens, and large again after a switch to another app', async () => {
+test('a minimised video call floats above other screens, and fills the screen again after a switch to another app', async () => {
   const peer = { id: '1', name: 'Соня Климова', avatarUri: null };
   const call = { phase: 'active', peer, remoteVideoEnabled: true, remoteStream: stream } as const;
   await act(() => useCallStore.getState().set(call));
@@ -70,7 +67,7 @@ test('a minimised video call is small above other screens, and large again after
   expect(screen.queryByLabelText('Развернуть звонок')).toBeNull();
 });
 
-test('the back button closes the top layer: first the menu, then the large call', async () => {
+test('the back button closes the top layer: first the menu, then the full-screen call', async () => {
   const pressBack = () => act(() => DeviceEventEmitter.emit('hardwareBackPress'));
   await act(() => useCallStore.getState().set({ audioMenuOpen: true }));
   await pressBack();

@@ -17,20 +17,20 @@ import { startRecorder } from '@/platform/audio-recorder';
  * wireless ones once.
  */
 const mockPhone = {
-  cable: false,
-  mayFindWireless: true,
+  hasCable: false,
+  canFindWireless: true,
   hasWireless: false,
   devices: [] as string[],
-  chosen: '',
+  selected: '',
 };
-function mockDetectDevices(chosen: string) {
-  const { cable, hasWireless } = mockPhone;
+function mockDetectDevices(device: string) {
+  const { hasCable, hasWireless } = mockPhone;
   const devices = ['SPEAKER_PHONE', 'EARPIECE', ...(hasWireless ? ['BLUETOOTH'] : [])];
-  if (cable) devices.push('WIRED_HEADSET');
-  Object.assign(mockPhone, { devices, chosen: devices.includes(chosen) ? chosen : 'EARPIECE' });
+  if (hasCable) devices.push('WIRED_HEADSET');
+  Object.assign(mockPhone, { devices, selected: devices.includes(device) ? device : 'EARPIECE' });
   mockEmitDevices({
     availableAudioDeviceList: JSON.stringify(devices),
-    selectedAudioDevice: mockPhone.chosen,
+    selectedAudioDevice: mockPhone.selected,
   });
 }
 const mockEmitDevices = (names: object) => DeviceEventEmitter.emit('onAudioDeviceChanged', names);
@@ -39,7 +39,7 @@ const mockSelectDevice = (device: string) => {
 };
 jest.mock('react-native-incall-manager', () => ({
   start() {
-    Object.assign(mockPhone, { devices: [], hasWireless: mockPhone.mayFindWireless });
+    Object.assign(mockPhone, { devices: [], hasWireless: mockPhone.canFindWireless });
   },
   setForceSpeakerphoneOn(isOn: boolean | null) {
     if (isOn !== null) return mockSelectDevice(isOn ? 'SPEAKER_PHONE' : 'EARPIECE');
@@ -63,9 +63,9 @@ test('a call uses its headset, and a recording does not switch it to the loudspe
   audio.requestRecordingPermissionsAsync = async () => ({ granted: true });
   const record = () => startRecorder().catch(() => {}); // recording fails here
   startCallAudioSession('AUDIO');
-  expect(mockPhone.chosen).toBe('EARPIECE');
+  expect(mockPhone.selected).toBe('EARPIECE');
   setRoute('BLUETOOTH');
-  expect(mockPhone.chosen).toBe('BLUETOOTH');
+  expect(mockPhone.selected).toBe('BLUETOOTH');
   await record();
   expect(setMode).not.toHaveBeenCalled();
   stopCallAudioSession();
@@ -81,7 +81,7 @@ test('plugging in or removing a wired headset during a call is reported', () => 
   });
   setRoute('SPEAKER');
   const setHeadsetPlugged = (isPlugged: boolean) => {
-    mockPhone.cable = isPlugged;
+    mockPhone.hasCable = isPlugged;
     DeviceEventEmitter.emit('WiredHeadset', { isPlugged });
   };
   setHeadsetPlugged(true);
@@ -93,15 +93,15 @@ test('plugging in or removing a wired headset during a call is reported', () => 
   stopCallAudioSession();
 });
 
-test('the caller is asked for Bluetooth permission before the app looks for wireless headsets', async () => {
-  mockPhone.mayFindWireless = false;
+test('Bluetooth permission is requested before the app searches for wireless headsets', async () => {
+  mockPhone.canFindWireless = false;
   const { BLUETOOTH_CONNECT } = PermissionsAndroid.PERMISSIONS;
   jest.spyOn(PermissionsAndroid, 'request').mockImplementation(async (permission) => {
-    mockPhone.mayFindWireless = permission === BLUETOOTH_CONNECT;
+    mockPhone.canFindWireless = permission === BLUETOOTH_CONNECT;
     return 'granted';
   });
-  const answers = {} as Awaited<ReturnType<typeof PermissionsAndroid.requestMultiple>>;
-  jest.spyOn(PermissionsAndroid, 'requestMultiple').mockResolvedValue(answers);
+  const permissions = {} as Awaited<ReturnType<typeof PermissionsAndroid.requestMultiple>>;
+  jest.spyOn(PermissionsAndroid, 'requestMultiple').mockResolvedValue(permissions);
   const peer = { id: 'p', name: 'Соня', avatarUri: null };
   const call = { callId: '1', conversationId: 'c', peer, media: 'AUDIO', direction: 'outgoing' } as const;
   expect(await captureCallMedia(openSession(call))).toBe(false); // the microphone permission is refused

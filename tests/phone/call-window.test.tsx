@@ -3,19 +3,15 @@ import { act, render, screen, userEvent } from '@testing-library/react-native/pu
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { LiveCallLayer } from '@/features/calls/screen/live-call-layer';
 import { useCallStore } from '@/store/call-store';
+import { WINDOW_METRICS } from './platform/window-metrics';
 
 jest.mock('react-native-webrtc', () => ({
   RTCView: jest.requireActual<{ View: unknown }>('react-native').View,
 }));
 
-const WINDOW = {
-  frame: { x: 0, y: 0, width: 392, height: 800 },
-  insets: { top: 24, right: 0, bottom: 16, left: 0 },
-};
-
 test('a call is displayed above open sheets, which are separate windows', async () => {
   await render(
-    <SafeAreaProvider initialMetrics={WINDOW}>
+    <SafeAreaProvider initialMetrics={WINDOW_METRICS}>
       <LiveCallLayer />
     </SafeAreaProvider>,
   );

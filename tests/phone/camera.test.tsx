@@ -5,24 +5,21 @@ import { consumePendingShare, hasPendingShare } from '@/features/chat-list/shari
 import { VideoNoteRecorder } from '@/features/media/camera/video-note-recorder';
 import { listenForShares } from '@/shell/share-intake';
 import { cameraLog } from './platform/camera';
+import { WINDOW_METRICS } from './platform/window-metrics';
 
 const mockPhoto = { uri: 'file:///cache/1.jpeg', mimeType: 'image/jpeg', fileName: null };
 jest.mock('expo-image-picker', () => ({
   getPendingResultAsync: async () => ({ canceled: false, assets: [mockPhoto] }),
 }));
 
-const WINDOW = {
-  frame: { x: 0, y: 0, width: 392, height: 800 },
-  insets: { top: 24, right: 0, bottom: 16, left: 0 },
-};
 const user = userEvent.setup();
 const onRecorded = jest.fn();
 const onCancel = jest.fn();
 
-async function holdCameraButton() {
+async function startVideoNote() {
   cameraLog.length = 0;
   await render(
-    <SafeAreaProvider initialMetrics={WINDOW}>
+    <SafeAreaProvider initialMetrics={WINDOW_METRICS}>
       <VideoNoteRecorder autoStart onRecorded={onRecorded} onInterrupted={jest.fn()} onCancel={onCancel} />
     </SafeAreaProvider>,
   );
@@ -31,10 +28,10 @@ async function holdCameraButton() {
 
 afterEach(cleanup);
 
-test('permissions are requested one after the other, and a video note continues while the camera is switched', async () => {
-  await holdCameraButton();
+test('permissions are requested one after the other, and switching the camera does not interrupt a video note', async () => {
+  await startVideoNote();
   await user.press(screen.getByLabelText('Сменить камеру'));
-  await waitFor(() => expect(cameraLog).toContain('look back'));
+  await waitFor(() => expect(cameraLog).toContain('use back camera'));
   await user.press(screen.getByLabelText('Отправить'));
   const note = { uri: 'file:///cache/video.mp4', mime: 'video/mp4' };
   await waitFor(() => expect(onRecorded).toHaveBeenCalledWith(note, expect.any(Number)));
@@ -43,14 +40,14 @@ test('permissions are requested one after the other, and a video note continues 
     'camera: yes',
     'microphone?',
     'microphone: yes',
-    'look front',
+    'use front camera',
     'record for 30 s',
-    'look back',
+    'use back camera',
   ]);
 });
 
 test('the back button discards the video note', async () => {
-  await holdCameraButton();
+  await startVideoNote();
   const [window] = screen.container.queryAll(({ type }) => type === 'Modal');
   await fireEvent(window!, 'requestClose'); // the only event that a phone sends
   expect(onCancel).toHaveBeenCalledTimes(1);

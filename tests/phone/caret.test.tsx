@@ -5,19 +5,19 @@ import type { TextInputProps } from 'react-native';
 import { ComposerDocument } from '@/features/chat/composer/composer-document';
 import { RichTextInput } from '@/features/chat/composer/rich-text-input';
 
-const mockField = { text: '', caret: 0, known: 0 };
+const mockField = { text: '', caret: 0, reportedCaret: 0 };
 
 /**
- * Behaves like Android's field: the caret is set before the text that came with it, and then keeps its
- * distance from the end.
+ * Behaves like Android's text field: it places the caret before it applies the text of the same update, and then
+ * keeps the caret's distance from the end.
  */
 function MockInput({ children, selection, onSelectionChange }: TextInputProps) {
   const { useLayoutEffect } = require('react') as typeof import('react');
   const text = (children as ReactElement<{ children: string }>[]).map(({ props }) => props.children).join('');
   useLayoutEffect(() => {
     const before = mockField.caret;
-    if (selection && selection.start !== mockField.known) {
-      mockField.known = selection.start;
+    if (selection && selection.start !== mockField.reportedCaret) {
+      mockField.reportedCaret = selection.start;
       mockField.caret = Math.min(selection.start, mockField.text.length);
     }
     mockField.caret += text.length - mockField.text.length;
@@ -25,7 +25,7 @@ function MockInput({ children, selection, onSelectionChange }: TextInputProps) {
     if (mockField.caret === before) return;
     const caret = { start: mockField.caret, end: mockField.caret };
     setTimeout(() => {
-      mockField.known = caret.start;
+      mockField.reportedCaret = caret.start;
       onSelectionChange?.({ nativeEvent: { selection: caret } } as never);
     });
   }, [text, selection, onSelectionChange]);
@@ -51,7 +51,7 @@ test('the caret is placed after the text that the composer has inserted', async 
   );
   const settle = () => act(() => new Promise((done) => setTimeout(done, 100)));
   await settle();
-  mockField.caret = mockField.known = 3;
+  mockField.caret = mockField.reportedCaret = 3;
   await act(async () => document.select({ start: 3, end: 3 }));
 
   await act(async () => document.insertText('😀'));

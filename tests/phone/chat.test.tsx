@@ -20,8 +20,11 @@ test('a typed message is displayed and reaches the server', async () => {
   await user.press(screen.getByLabelText('Отправить'));
   await screen.findByText(TEXT);
   const timelines = () => Object.values(useMessageStore.getState().byConversation);
-  const sent = () => timelines().flatMap(({ rows }) => rows.find((row) => row.renderText === TEXT) ?? []);
-  await waitFor(() => expect(sent()).toEqual([expect.objectContaining({ messageId: expect.any(String) })]));
+  const findSentRows = () =>
+    timelines().flatMap(({ rows }) => rows.find((row) => row.renderText === TEXT) ?? []);
+  await waitFor(() =>
+    expect(findSentRows()).toEqual([expect.objectContaining({ messageId: expect.any(String) })]),
+  );
 });
 
 test('any reaction can be added to a message', async () => {
@@ -32,10 +35,10 @@ test('any reaction can be added to a message', async () => {
 });
 
 test('copying a message gives haptic feedback', async () => {
-  const tick = jest.spyOn(Haptics, 'performAndroidHapticsAsync');
+  const performHaptics = jest.spyOn(Haptics, 'performAndroidHapticsAsync');
   await user.press(screen.getByText(TEXT));
   await user.press(await screen.findByLabelText('Копировать'));
-  await waitFor(() => expect(tick).toHaveBeenCalledWith(Haptics.AndroidHaptics.Clock_Tick));
+  await waitFor(() => expect(performHaptics).toHaveBeenCalledWith(Haptics.AndroidHaptics.Clock_Tick));
 });
 
 test('tapping a message opens its menu, which can reply to it', async () => {

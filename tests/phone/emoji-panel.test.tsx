@@ -4,10 +4,12 @@ import * as gifs from '@/api/gifs-api';
 import { EmojiPicker } from '@/features/emoji/panel/emoji-picker';
 import { GifPicker } from '@/features/emoji/panel/gif-picker';
 
-const layout = (width: number) => ({ nativeEvent: { layout: { x: 0, y: 0, width, height: 300 } } });
+const createLayoutEvent = (width: number) => ({
+  nativeEvent: { layout: { x: 0, y: 0, width, height: 300 } },
+});
 const setLayoutWidth = async (width: number) => {
   for (const view of screen.container.queryAll(({ props }) => Boolean(props.onLayout))) {
-    await fireEvent(view, 'layout', layout(width));
+    await fireEvent(view, 'layout', createLayoutEvent(width));
   }
 };
 
@@ -27,7 +29,7 @@ test('each tab of the panel has a list, and an emoji can be selected', async () 
 });
 
 test('a wide window loads more GIFs until it is full, or until nothing new arrives', async () => {
-  const page = (title: string, next: string | null) => ({
+  const createPage = (title: string, next: string | null) => ({
     results: [
       { id: title, title, url: 'https://gifs/1', previewUrl: 'https://gifs/1', width: 100, height: 100 },
     ],
@@ -35,7 +37,7 @@ test('a wide window loads more GIFs until it is full, or until nothing new arriv
   });
   const fetchGifs = jest.spyOn(gifs, 'fetchGifs');
   fetchGifs.mockImplementation(async (_query, pos) =>
-    page(pos ? 'Пока' : 'Привет', fetchGifs.mock.calls.length < 9 ? 'more' : null),
+    createPage(pos ? 'Пока' : 'Привет', fetchGifs.mock.calls.length < 9 ? 'more' : null),
   );
   const panel = { onSelect() {}, onScrollY() {}, onScrollTouch() {}, onScrollRelease() {} };
   await render(<GifPicker {...panel} onSearchFocusChange={() => {}} />);

@@ -39,7 +39,7 @@ const ITEM: FeedItem = {
 
 afterEach(cleanup); // images are still animating
 
-test('an expanded text is split where the lines beside its photos end, as measured by the phone', async () => {
+test('an expanded text flows around its photos, using the lines that the phone has measured', async () => {
   for (const { attachmentId, name } of ITEM.attachments) {
     const file = await openStoredFile(`attachments/${attachmentId}-${name}`);
     await file.write(0, Uint8Array.of(1));

@@ -9,10 +9,10 @@ import { useAppAlertStore } from '@/store/alert-store';
 jest.mock('expo-router', () => ({ usePathname: () => '/feed', router: {} }));
 
 const NO_INSETS = { top: 0, right: 0, bottom: 0, left: 0 };
-const keyboard = (event: 'keyboardDidShow' | 'keyboardDidHide') =>
+const emitKeyboardEvent = (event: 'keyboardDidShow' | 'keyboardDidHide') =>
   act(async () => void DeviceEventEmitter.emit(event, { endCoordinates: { height: 300 } }));
 
-test('the composer closes with the keyboard, but not if a menu is in front of it, and keeps its text', async () => {
+test('the composer closes with the keyboard unless a menu is open, and keeps its text', async () => {
   await render(
     <SafeAreaProvider initialMetrics={{ frame: { x: 0, y: 0, width: 392, height: 800 }, insets: NO_INSETS }}>
       <FeedPlusButton barHeight={60} />
@@ -20,20 +20,20 @@ test('the composer closes with the keyboard, but not if a menu is in front of it
     </SafeAreaProvider>,
   );
   const user = userEvent.setup();
-  const open = () => user.press(screen.getByLabelText('Новая запись в ленту'));
-  const isUp = () => screen.queryByLabelText('Новая запись в ленту') === null;
+  const openComposer = () => user.press(screen.getByLabelText('Новая запись в ленту'));
+  const isComposerOpen = () => screen.queryByLabelText('Новая запись в ленту') === null;
 
-  await open();
-  await keyboard('keyboardDidShow');
+  await openComposer();
+  await emitKeyboardEvent('keyboardDidShow');
   await user.type(screen.getByLabelText('Что нового?'), 'Доброе утро');
   await user.press(screen.getByLabelText('Прикрепить'));
-  await keyboard('keyboardDidHide');
-  expect(isUp()).toBe(true);
+  await emitKeyboardEvent('keyboardDidHide');
+  expect(isComposerOpen()).toBe(true);
 
   useAppAlertStore.getState().queue[0]!.options!.onDismiss!();
-  await keyboard('keyboardDidShow');
-  await keyboard('keyboardDidHide');
-  expect(isUp()).toBe(false);
-  await open();
+  await emitKeyboardEvent('keyboardDidShow');
+  await emitKeyboardEvent('keyboardDidHide');
+  expect(isComposerOpen()).toBe(false);
+  await openComposer();
   expect(screen.getByLabelText('Что нового?').props.value).toBe('Доброе утро');
 });

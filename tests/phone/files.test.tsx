@@ -47,7 +47,7 @@ test('files keep their names and content, whatever they are called', async () =>
   expect(listAttachmentNames()).toHaveLength(2);
 });
 
-test('a received file gets a name whose URI all packages on the phone can read', () => {
+test('a received file is stored under a name whose URI all packages can read', () => {
   const getPathForName = (name: string) => finalAttachmentPath({ attachmentId: 'a', name });
   expect(getPathForName("Счёт [1]|a,b&c+d'e@f!g=h~i$j;k%20#?.pdf")).toBe(
     'attachments/a-Счёт _1__a_b_c_d_e_f_g_h_i_j_k_20__.pdf',
@@ -56,7 +56,7 @@ test('a received file gets a name whose URI all packages on the phone can read',
 });
 
 test.each([false, true])(
-  'a picked document is copied before it is sent, and then kept among the received files (compressed: %s)',
+  'a picked document is copied before it is sent, and then stored with the received files (compressed: %s)',
   async (isCompressed) => {
     const picked = new File('content://documents/1');
     const compressed = new File(Paths.cache, 'smaller.mp4');
@@ -112,17 +112,17 @@ const { FileSystemDownloadTask: task } = requireNativeModule<{
   FileSystemDownloadTask: { prototype: { start: Download; resume: Download } };
 }>('FileSystem');
 
-test('the rest of a download is requested once, and its status is returned', async () => {
+test('resuming a download does not repeat the Range header that the package adds, and returns the HTTP status', async () => {
   const resume = jest.spyOn(task.prototype, 'resume').mockImplementation(async (_, { uri }) => uri);
   const options = { headers: { Range: 'bytes=3-', 'X-Part': '1' } };
   expect(await downloadStoredFile('https://files.example/1', 'rest', 3, options)).toBe(206);
-  const [, , from, { headers }] = resume.mock.lastCall as unknown as [string, File, string, typeof options];
-  expect([from, headers]).toEqual(['3', { 'X-Part': '1' }]);
+  const [, , offset, { headers }] = resume.mock.lastCall as unknown as [string, File, string, typeof options];
+  expect([offset, headers]).toEqual(['3', { 'X-Part': '1' }]);
   resume.mockRejectedValue(new Error('Unable to download a file: HTTP 503'));
   expect(await downloadStoredFile('https://files.example/1', 'rest', 3)).toBe(503);
 });
 
-test('a download without a response is postponed, and an aborted one ends', async () => {
+test('a download is postponed after a network error, but not if the device is full, and can be aborted', async () => {
   const start = jest.spyOn(task.prototype, 'start');
   start.mockRejectedValue(new Error('Unable to download a file: unexpected end of stream'));
   const failure = await downloadStoredFile('https://files.example/1', 'new', 0).catch((error) => error);

@@ -3,17 +3,13 @@ import { render, screen, userEvent } from '@testing-library/react-native/pure';
 import { requireNativeModule } from 'expo';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { AttachmentPickerSheet } from '@/features/media/gallery/attachment-sheet';
+import { WINDOW_METRICS } from './platform/window-metrics';
 
 const noop = () => {};
-const METRICS = {
-  frame: { x: 0, y: 0, width: 392, height: 800 },
-  insets: { top: 24, left: 0, right: 0, bottom: 16 },
-};
-
 test('photos and a video are picked from the gallery in order, with a caption', async () => {
   const onSend = jest.fn();
   await render(
-    <SafeAreaProvider initialMetrics={METRICS}>
+    <SafeAreaProvider initialMetrics={WINDOW_METRICS}>
       <AttachmentPickerSheet
         onSend={onSend}
         onPickFile={noop}
@@ -42,18 +38,18 @@ test('photos and a video are picked from the gallery in order, with a caption', 
 test('a user who has given the app access to only a few photos can pick others with the system picker', async () => {
   const library = requireNativeModule('ExpoMediaLibraryNext');
   library.getPermissionsAsync = async () => ({ granted: true, accessPrivileges: 'limited' });
-  const pickElsewhere = jest.fn();
+  const openSystemPicker = jest.fn();
   await render(
-    <SafeAreaProvider initialMetrics={METRICS}>
+    <SafeAreaProvider initialMetrics={WINDOW_METRICS}>
       <AttachmentPickerSheet
         onSend={noop}
         onPickFile={noop}
         onPickCamera={noop}
-        onPickImageFallback={pickElsewhere}
+        onPickImageFallback={openSystemPicker}
         onClose={noop}
       />
     </SafeAreaProvider>,
   );
   await userEvent.setup().press(await screen.findByText('Выбрать через систему'));
-  expect(pickElsewhere).toHaveBeenCalled();
+  expect(openSystemPicker).toHaveBeenCalled();
 });

@@ -3,14 +3,14 @@ import { act, render } from '@testing-library/react-native/pure';
 import type { ReactNode, Ref } from 'react';
 import { TimelineList } from '@/features/chat/timeline/timeline-list';
 
-const HEIGHT = 700;
+const VIEWPORT_HEIGHT = 700;
 const mockNative = {
-  scroll: 0,
-  content: 0,
-  isSentElsewhere: false,
-  arrive() {},
+  scrollOffset: 0,
+  contentHeight: 0,
+  wasScrolledElsewhere: false,
+  finishOpening() {},
   scrollTo(offset: number) {
-    this.scroll = Math.max(0, Math.min(offset, this.content - HEIGHT));
+    this.scrollOffset = Math.max(0, Math.min(offset, this.contentHeight - VIEWPORT_HEIGHT));
   },
 };
 
@@ -22,29 +22,29 @@ interface MockListProps {
 
 /**
  * Behaves like Android's list: it scrolls immediately, as far as its content reaches, and lays out new
- * content in the next frame. At first it takes a few frames to reach its end, and gives up if it is scrolled
- * elsewhere.
+ * content in the next frame. After opening, it takes a few frames to scroll to its end, and stays where it is
+ * if something else has scrolled it by then.
  */
 function MockList({ contentContainerStyle, onLoad, ref }: MockListProps): ReactNode {
   const { useEffect, useImperativeHandle, useLayoutEffect } = require('react') as typeof import('react');
   const { paddingBottom } = contentContainerStyle;
   useImperativeHandle(ref, () => ({
-    getState: () => ({ scroll: mockNative.scroll }),
+    getState: () => ({ scroll: mockNative.scrollOffset }),
     scrollToOffset: ({ offset }: { offset: number }) => {
-      mockNative.isSentElsewhere = true;
+      mockNative.wasScrolledElsewhere = true;
       mockNative.scrollTo(offset);
     },
   }));
   useEffect(() => {
-    mockNative.arrive = () => {
-      if (!mockNative.isSentElsewhere) mockNative.scrollTo(Number.POSITIVE_INFINITY);
+    mockNative.finishOpening = () => {
+      if (!mockNative.wasScrolledElsewhere) mockNative.scrollTo(Number.POSITIVE_INFINITY);
       onLoad?.();
     };
   });
   useLayoutEffect(() => {
     setTimeout(() => {
-      mockNative.content = 2000 + paddingBottom;
-      mockNative.scrollTo(mockNative.scroll);
+      mockNative.contentHeight = 2000 + paddingBottom;
+      mockNative.scrollTo(mockNative.scrollOffset);
     });
   }, [paddingBottom]);
   return null;
@@ -72,15 +72,15 @@ test('the newest message stays above the keyboard', async () => {
   const { rerender } = await render(timeline(0));
   await rerender(timeline(60));
   await settle();
-  mockNative.arrive();
-  const before = mockNative.content - HEIGHT;
-  expect(mockNative.scroll).toBe(before);
+  mockNative.finishOpening();
+  const before = mockNative.contentHeight - VIEWPORT_HEIGHT;
+  expect(mockNative.scrollOffset).toBe(before);
 
   await rerender(timeline(360));
   await settle();
-  expect(mockNative.scroll).toBe(before + 300);
+  expect(mockNative.scrollOffset).toBe(before + 300);
 
   await rerender(timeline(60));
   await settle();
-  expect(mockNative.scroll).toBe(before);
+  expect(mockNative.scrollOffset).toBe(before);
 });

@@ -8,14 +8,14 @@ import { buildOfflinePage, captureMiniAppResource } from '@/messaging/mini-app-c
 
 type ViewProps = ComponentProps<typeof WebView>;
 
-const mockRun = jest.fn();
-const mockDraw = jest.fn<(props: ViewProps) => void>();
+const mockInjectJavaScript = jest.fn();
+const mockRenderWebView = jest.fn<(props: ViewProps) => void>();
 jest.mock('react-native-webview', () => {
   const { useImperativeHandle } = require('react');
   return {
     WebView({ ref, ...props }: ViewProps & { ref: Ref<object> }) {
-      mockDraw(props);
-      useImperativeHandle(ref, () => ({ injectJavaScript: mockRun }));
+      mockRenderWebView(props);
+      useImperativeHandle(ref, () => ({ injectJavaScript: mockInjectJavaScript }));
       return null;
     },
   };
@@ -31,10 +31,10 @@ const handle = { current: null as MiniAppWebViewHandle | null };
 const onEvent = jest.fn();
 
 /** Returns the props of the web view as it was last rendered. */
-const view = () => mockDraw.mock.lastCall![0];
-const say = (message: object, url = HOME) =>
-  view().onMessage?.({ nativeEvent: { data: JSON.stringify(message), url } } as never);
-const capture = { kpCache: 'put', key: '/data', mime: 'text/plain', b64: 'YQ==' };
+const getViewProps = () => mockRenderWebView.mock.lastCall![0];
+const sendFromPage = (message: object, url = HOME) =>
+  getViewProps().onMessage?.({ nativeEvent: { data: JSON.stringify(message), url } } as never);
+const cacheMessage = { kpCache: 'put', key: '/data', mime: 'text/plain', b64: 'YQ==' };
 
 beforeEach(async () => {
   jest.clearAllMocks();
@@ -52,29 +52,29 @@ beforeEach(async () => {
   );
 });
 
-test('messages from a page are handled with the permissions of its origin, and answered there', async () => {
-  say({ eventType: 'web_app_ready', eventData: '{}' });
-  view().onLoadStart?.({ nativeEvent: { url: 'https://stranger.example/a' } } as never);
-  say({ eventType: 'web_app_ready' }, 'https://stranger.example');
+test('messages from a page are handled with the permissions of its origin, and responses only go to that origin', async () => {
+  sendFromPage({ eventType: 'web_app_ready', eventData: '{}' });
+  getViewProps().onLoadStart?.({ nativeEvent: { url: 'https://stranger.example/a' } } as never);
+  sendFromPage({ eventType: 'web_app_ready' }, 'https://stranger.example');
   expect(onEvent.mock.calls).toEqual([
     ['web_app_ready', '{}', { origin: HOME, isLaunchPage: true }],
     ['web_app_ready', undefined, { origin: 'https://stranger.example', isLaunchPage: false }],
   ]);
   handle.current?.send('popup_closed', { button_id: 'a' }, HOME);
-  expect(mockRun).toHaveBeenCalledWith(expect.stringContaining(`location.origin !== "${HOME}"`));
+  expect(mockInjectJavaScript).toHaveBeenCalledWith(expect.stringContaining(`location.origin !== "${HOME}"`));
 });
 
 test('a page that fails to load is replaced by its offline copy, which is not cached again', async () => {
-  say(capture);
-  say(capture, 'https://stranger.example');
+  sendFromPage(cacheMessage);
+  sendFromPage(cacheMessage, 'https://stranger.example');
   expect(captureMiniAppResource).toHaveBeenCalledTimes(1);
 
   const copy = { html: '<head></head>', baseUrl: `${HOME}/?a=1` };
   jest.mocked(buildOfflinePage).mockResolvedValue(copy);
-  await act(async () => view().onError?.({} as never));
-  await waitFor(() => expect(view().source).toMatchObject({ baseUrl: copy.baseUrl }));
-  expect(view().source).toMatchObject({ html: expect.stringContaining('#kpWebAppData=x') });
-  expect(view().injectedJavaScriptBeforeContentLoaded).not.toContain('capture()');
-  say(capture);
+  await act(async () => getViewProps().onError?.({} as never));
+  await waitFor(() => expect(getViewProps().source).toMatchObject({ baseUrl: copy.baseUrl }));
+  expect(getViewProps().source).toMatchObject({ html: expect.stringContaining('#kpWebAppData=x') });
+  expect(getViewProps().injectedJavaScriptBeforeContentLoaded).not.toContain('capture()');
+  sendFromPage(cacheMessage);
   expect(captureMiniAppResource).toHaveBeenCalledTimes(1);
 });

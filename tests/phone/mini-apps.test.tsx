@@ -5,14 +5,9 @@ import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { MiniAppLayers } from '@/features/bots/mini-apps/overlay/mini-app-layers';
 import type { MiniAppSession } from '@/model/types/bots';
 import { useMiniAppStore } from '@/store/mini-app-store';
+import { WINDOW_METRICS } from './platform/window-metrics';
 
-// A native view.
 jest.mock('react-native-webview', () => ({ WebView: () => null }));
-
-const WINDOW = {
-  frame: { x: 0, y: 0, width: 392, height: 800 },
-  insets: { top: 24, right: 0, bottom: 16, left: 0 },
-};
 
 const createSession = (botName: string) =>
   ({
@@ -30,7 +25,7 @@ const createSession = (botName: string) =>
 test('minimised mini apps wait in the bar, and are restored from it', async () => {
   await render(
     <GestureHandlerRootView>
-      <SafeAreaProvider initialMetrics={WINDOW}>
+      <SafeAreaProvider initialMetrics={WINDOW_METRICS}>
         <MiniAppLayers />
       </SafeAreaProvider>
     </GestureHandlerRootView>,

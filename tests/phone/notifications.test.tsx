@@ -36,11 +36,16 @@ test('clearing an empty badge removes no notifications', async () => {
   expect(mockPhone.badge).toBe(0);
 });
 
-test('the background task reads a reply that was typed into a notification', () => {
+test('the background task receives a reply that was typed into a notification', () => {
   const content = { title: 'Соня', dataString: '{"conversationId":"c"}' };
   const notification = { request: { identifier: 'n', content } };
-  const typed = { actionIdentifier: 'quick_reply', userText: 'Иду', notification };
-  const answer = { notificationId: 'n', action: 'quick_reply', text: 'Иду', data: { conversationId: 'c' } };
-  expect(parseTaskInteraction(typed)).toEqual(answer);
+  const response = { actionIdentifier: 'quick_reply', userText: 'Иду', notification };
+  const interaction = {
+    notificationId: 'n',
+    action: 'quick_reply',
+    text: 'Иду',
+    data: { conversationId: 'c' },
+  };
+  expect(parseTaskInteraction(response)).toEqual(interaction);
   expect(parseTaskInteraction({ notification: null, data: {} })).toBeNull();
 });

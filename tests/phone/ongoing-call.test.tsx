@@ -9,7 +9,7 @@ type EventHandler = (event: { type: number; detail: { notification: { id: string
 const mockLog: string[] = [];
 let mockEventHandler: EventHandler | undefined;
 let mockService: (() => Promise<void>) | undefined;
-/** The phone runs one foreground service, and shows later notifications in its place. */
+/** The ID of the foreground service's notification. A phone only runs one such service at a time. */
 let mockShownId: string | null = null;
 jest.mock('react-native-notify-kit', () => ({
   EventType: { PRESS: 1 },
@@ -24,8 +24,8 @@ jest.mock('react-native-notify-kit', () => ({
       mockService = service;
     },
     async displayNotification({ id, title }: { id: string; title: string }) {
-      mockLog.push(`${id === mockShownId ? 'changed' : 'begun'}: ${title}`);
-      if (id !== mockShownId) void mockService!().then(() => mockLog.push('over'));
+      mockLog.push(`${id === mockShownId ? 'updated' : 'started'}: ${title}`);
+      if (id !== mockShownId) void mockService!().then(() => mockLog.push('service finished'));
       mockShownId = id;
     },
     stopForegroundService: async () => void mockLog.push('stopped'),
@@ -38,26 +38,26 @@ function setAppState(state: 'active' | 'background') {
   for (const [, listener] of listeners) listener(state);
 }
 
-test('a call keeps its microphone in the background through a single foreground service, which ends with the call', async () => {
-  const mayRecord = jest.spyOn(PermissionsAndroid, 'check').mockResolvedValue(false);
+test('a single foreground service lets a call use the microphone in the background, and ends with the call', async () => {
+  const checkPermission = jest.spyOn(PermissionsAndroid, 'check').mockResolvedValue(false);
   setAppState('active');
   showOngoingCall('Соня', false);
-  await waitFor(() => expect(mayRecord).toHaveBeenCalled());
-  mayRecord.mockResolvedValue(true);
+  await waitFor(() => expect(checkPermission).toHaveBeenCalled());
+  checkPermission.mockResolvedValue(true);
   setAppState('background');
   showOngoingCall('Соня', false);
   await new Promise((resolve) => setTimeout(resolve, 20));
-  expect(mockLog).toEqual([]); // the system would kill the app
+  expect(mockLog).toEqual([]); // the system would kill an app that starts the service now
 
   setAppState('active');
   showOngoingCall('Соня Климова', false);
-  await waitFor(() => expect(mockLog).toEqual(['begun: Соня Климова', 'changed: Соня Климова']));
-  const pressed = jest.fn();
-  onOngoingCallPress(pressed);
+  await waitFor(() => expect(mockLog).toEqual(['started: Соня Климова', 'updated: Соня Климова']));
+  const onPress = jest.fn();
+  onOngoingCallPress(onPress);
   await mockEventHandler!({ type: 1, detail: { notification: { id: mockShownId! } } });
-  expect(pressed).toHaveBeenCalledTimes(1);
+  expect(onPress).toHaveBeenCalledTimes(1);
 
   hideOngoingCall();
   hideOngoingCall();
-  await waitFor(() => expect(mockLog.slice(2).sort()).toEqual(['over', 'stopped']));
+  await waitFor(() => expect(mockLog.slice(2).sort()).toEqual(['service finished', 'stopped']));
 });

@@ -17,11 +17,7 @@ import { getStoredFileUri, openStoredFile } from '@/platform/stored-files';
 import { useImageViewerStore } from '@/store/viewer-stores';
 import { ImageView } from '@/ui/image-view';
 import { createSolidWebp } from '../helpers/solid-image';
-
-const WINDOW = {
-  frame: { x: 0, y: 0, width: 392, height: 800 },
-  insets: { top: 24, right: 0, bottom: 16, left: 0 },
-};
+import { WINDOW_METRICS } from './platform/window-metrics';
 
 const createPhoto = (digit: number) => ({
   attachmentId: `${digit}0000000-0000-4000-8000-000000000000`,
@@ -36,7 +32,7 @@ test.each([
   [4000, true],
   [12_000, false],
 ])(
-  'the photo in view is as sharp as the device can render it: %d × 3000',
+  'the displayed photo is only downscaled if the device cannot render its full size: %d × 3000',
   async (width, isFullResolution) => {
     const size = Promise.resolve({ width, height: 3000 });
     jest.spyOn(Image, 'getSize').mockImplementation(() => size);
@@ -51,14 +47,16 @@ test.each([
 test.each([
   [4000, true],
   [16_384, false],
-])('a received image of a few bytes and %d pixels per side is rendered: %s', async (side, isDrawn) => {
+])('a received image of a few bytes and %d pixels per side is rendered: %s', async (side, isRendered) => {
   const file = await openStoredFile(`attachments/${side}`);
   await file.write(0, createSolidWebp(side));
   await file.close();
   const onError = jest.fn();
   await render(<ImageView uri={(await getStoredFileUri(`attachments/${side}`))!} onError={onError} />);
-  expect(screen.container.queryAll(({ props }) => 'allowDownscaling' in props)).toHaveLength(isDrawn ? 1 : 0);
-  expect(onError).toHaveBeenCalledTimes(isDrawn ? 0 : 1);
+  expect(screen.container.queryAll(({ props }) => 'allowDownscaling' in props)).toHaveLength(
+    isRendered ? 1 : 0,
+  );
+  expect(onError).toHaveBeenCalledTimes(isRendered ? 0 : 1);
   await cleanup();
 });
 
@@ -71,7 +69,7 @@ test('photos are selected in the thumbnail strip, and can be replied to from the
   }
   await render(
     <GestureHandlerRootView>
-      <SafeAreaProvider initialMetrics={WINDOW}>
+      <SafeAreaProvider initialMetrics={WINDOW_METRICS}>
         <ImageViewerModal />
       </SafeAreaProvider>
     </GestureHandlerRootView>,
@@ -90,7 +88,7 @@ test('photos are selected in the thumbnail strip, and can be replied to from the
   await user.press(await screen.findByLabelText('5 из 6'));
   await screen.findByText('Person 5');
 
-  // The strip also reports that it has stopped when no one has moved it.
+  // The strip also reports the end of scrolls that the user did not start.
   const [strip] = screen.container.queryAll(({ props }) => Boolean(props.onMomentumScrollEnd));
   const at = (tile: number) => ({ nativeEvent: { contentOffset: { x: tile * THUMBNAIL_STEP, y: 0 } } });
   await fireEvent(strip!, 'momentumScrollEnd', at(2));

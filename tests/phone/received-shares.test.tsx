@@ -28,34 +28,34 @@ jest.mock(
 const mockPicked = ['1.jpg', '2.jpg'].map((fileName) => ({ uri: `file:///${fileName}`, fileName }));
 jest.mock('expo-image-picker', () => ({ getPendingResultAsync: async () => ({ assets: mockPicked }) }));
 
-const copy = (name: string) => cachePath(`expo-sharing-${name}`);
-const photo = (value: string, name: string) => ({
+const getCopyPath = (name: string) => cachePath(`expo-sharing-${name}`);
+const createSharedPhoto = (value: string, name: string) => ({
   value,
   shareType: 'image' as const,
   mimeType: 'image/png',
-  contentUri: copy(name).replace('file:///', 'file:/'),
+  contentUri: getCopyPath(name).replace('file:///', 'file:/'),
   originalName: name,
 });
 
 beforeEach(async () => {
-  await Promise.all(['a.png', 'own.png'].map((name) => writeText(copy(name), name)));
+  await Promise.all(['a.png', 'own.png'].map((name) => writeText(getCopyPath(name), name)));
 });
 
-test('a shared link is received once, and also offline', async () => {
+test('a shared link is received once, even offline', async () => {
   sharing.shares = [{ value: 'https://example.com', shareType: 'url' }];
   expect(await receivedShares.getInitialSharedMedia()).toEqual([]);
   expect(await receivedShares.getInitialSharedText()).toBe('https://example.com');
   expect(await receivedShares.getInitialSharedText()).toBeNull();
 });
 
-test("received files outlive the copies of the package; the app's own data and unreadable files are skipped", async () => {
+test("received files are kept after the package has deleted its copies; unreadable files and the app's own data are skipped", async () => {
   const onShareMedia = jest.fn();
   receivedShares.addListener('onShareMedia', onShareMedia);
   sharing.shares = [
-    photo('content://photos/1', 'a.png'),
-    photo('content://photos/2', 'unreadable.png'),
-    photo('content://app.kestrup.SharingFileProvider/kestrup.db', 'own.png'),
-    photo('file:///data/data/app.kestrup/files/kestrup.db', 'own.png'),
+    createSharedPhoto('content://photos/1', 'a.png'),
+    createSharedPhoto('content://photos/2', 'unreadable.png'),
+    createSharedPhoto('content://app.kestrup.SharingFileProvider/kestrup.db', 'own.png'),
+    createSharedPhoto('file:///data/data/app.kestrup/files/kestrup.db', 'own.png'),
   ];
   const [, onUrl] = jest.mocked(Linking.addEventListener).mock.calls.at(-1)!;
   await onUrl({ url: 'kestrup://chats/1' });
@@ -63,12 +63,12 @@ test("received files outlive the copies of the package; the app's own data and u
   await onUrl({ url: 'kestrup://expo-sharing' });
   const [[{ items }]] = onShareMedia.mock.calls as [[{ items: { uri: string; name: string }[] }]];
   expect(items).toMatchObject([{ name: 'a.png', mimeType: 'image/png' }]);
-  expect(fileExists(copy('a.png'))).toBe(false);
+  expect(fileExists(getCopyPath('a.png'))).toBe(false);
   expect(await readText(items[0]!.uri)).toBe('a.png');
   expect(await receivedShares.getInitialSharedMedia()).toEqual([]);
 });
 
-test('photos that were picked while the system killed the app are all recovered', async () => {
+test('all photos that were picked while the app was killed are recovered', async () => {
   expect((await systemCamera!.consumeLostFiles()).map(({ name }) => name)).toEqual(['1.jpg', '2.jpg']);
 });
 
@@ -77,7 +77,7 @@ test.each([
   [`${'я'.repeat(300)}.pdf`, `${'я'.repeat(76)}.pdf`],
   ['..', 'file'],
   ['../../kestrup.db', '_.._kestrup.db'],
-])('another app receives "%s" as "%s"', async (name, sharedName) => {
+])('a file named "%s" is shared as "%s"', async (name, sharedName) => {
   const path = cachePath('00000000-0000-4000-8000-000000000000-a.pdf');
   await writeText(path, 'Текст');
   await shareFile(path, name, 'application/pdf');

@@ -18,19 +18,19 @@ function VideoScreen() {
   return null;
 }
 
-const Phone = ({ film }: { film: boolean }) => (
+const ResponsiveLayout = ({ isVideoOpen }: { isVideoOpen: boolean }) => (
   <>
     <Text>{useWideLayout() ? 'list and chat' : 'chat'}</Text>
-    {film ? <VideoScreen /> : null}
+    {isVideoOpen ? <VideoScreen /> : null}
   </>
 );
 
 test('screens below a video keep their layout until the phone is upright again', async () => {
   await rotate(390, 844);
-  await render(<Phone film />);
+  await render(<ResponsiveLayout isVideoOpen />);
   await rotate(844, 390);
   expect(screen.getByText('chat')).toBeTruthy();
-  await screen.rerender(<Phone film={false} />);
+  await screen.rerender(<ResponsiveLayout isVideoOpen={false} />);
   await act(async () => {});
   expect(screen.getByText('chat')).toBeTruthy();
   await rotate(390, 844);
@@ -42,23 +42,20 @@ test.each([
   ['Email', <EmailSection key="email" email="anna@example.com" />],
   ['Не указан', <PhoneSection key="phone" user={{} as SessionUser} />],
   ['Новый пароль', <PasswordSection key="password" />],
-])(
-  'text typed into «%s» survives a rotation, and locks the layout only while it is there',
-  async (field, form) => {
-    await rotate(390, 844);
-    await render(
-      <>
-        <Phone film={false} />
-        {form}
-      </>,
-    );
-    const type = (text: string) => fireEvent.changeText(screen.getByPlaceholderText(field), text);
-    const before = screen.getByPlaceholderText(field).props.value;
-    await type('+7 900 000-00-01');
-    await rotate(844, 390);
-    expect(screen.getByText('chat')).toBeTruthy();
-    await type(before);
-    await act(async () => {});
-    expect(screen.getByText('list and chat')).toBeTruthy();
-  },
-);
+])('rotating the phone does not change the layout while «%s» has unsaved text', async (field, form) => {
+  await rotate(390, 844);
+  await render(
+    <>
+      <ResponsiveLayout isVideoOpen={false} />
+      {form}
+    </>,
+  );
+  const type = (text: string) => fireEvent.changeText(screen.getByPlaceholderText(field), text);
+  const before = screen.getByPlaceholderText(field).props.value;
+  await type('+7 900 000-00-01');
+  await rotate(844, 390);
+  expect(screen.getByText('chat')).toBeTruthy();
+  await type(before);
+  await act(async () => {});
+  expect(screen.getByText('list and chat')).toBeTruthy();
+});

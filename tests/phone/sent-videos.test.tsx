@@ -26,15 +26,15 @@ jest.mock('@/platform/video-compressor', () => ({
   compressVideo: (uri: string) => mockCompress(uri),
 }));
 
-function save(size: number, ...place: string[]) {
-  const file = new File(Paths.cache, ...place);
+function createFile(size: number, ...pathParts: string[]) {
+  const file = new File(Paths.cache, ...pathParts);
   file.create({ intermediates: true, overwrite: true });
   file.write(new Uint8Array(size));
   return file;
 }
 
-function send(transferId: string) {
-  const { uri: localUri } = save(1000, 'ImagePicker', `${transferId}.mp4`);
+function sendVideo(transferId: string) {
+  const { uri: localUri } = createFile(1000, 'ImagePicker', `${transferId}.mp4`);
   const video = { name: 'a.mp4', mime: 'video/mp4', kind: 'video', conversationId: 'chat' } as const;
   useAttachmentTransferStore.getState().startUpload({ ...video, transferId, localUri, compressVideo: true });
 }
@@ -48,12 +48,12 @@ const listFiles = (folder: string): string[] =>
     : [];
 
 beforeEach(() => {
-  mockCompress.mockReset().mockImplementation(async () => save(100, COMPRESSED_NAME).uri);
+  mockCompress.mockReset().mockImplementation(async () => createFile(100, COMPRESSED_NAME).uri);
 });
 
-test('a video whose upload was postponed is compressed once, and leaves a single copy', async () => {
+test('a video whose upload was postponed is only compressed once, and leaves a single copy', async () => {
   mockComplete.mockRejectedValueOnce(new Error('network failure'));
-  send('1');
+  sendVideo('1');
   await new Promise<void>((resolve) => afterRun('1', resolve));
   resumeDeferredTransfers();
   await new Promise<void>((resolve) => afterRun('1', resolve));
@@ -62,17 +62,17 @@ test('a video whose upload was postponed is compressed once, and leaves a single
   expect([findStoredFile(COMPRESSED_NAME), listFiles('uploads')]).toEqual([null, []]);
 });
 
-test('a file can be taken back into the composer while the phone is still compressing it', async () => {
+test('a video can be taken back into the composer while the phone is still compressing it', async () => {
   mockCompress.mockReturnValue(new Promise(() => {}));
-  send('2');
+  sendVideo('2');
   await waitFor(() => expect(mockCompress).toHaveBeenCalled());
-  const back = moveUploadToComposer('2', async () => undefined).then(() => 'back');
-  expect(await Promise.race([back, sleep(10_000, 'waits', { ref: false })])).toBe('back');
+  const move = moveUploadToComposer('2', async () => undefined).then(() => 'moved');
+  expect(await Promise.race([move, sleep(10_000, 'timed out', { ref: false })])).toBe('moved');
 });
 
 test('copies made by the picker are deleted after a day, except those that an unsent message needs', async () => {
   mockComplete.mockRejectedValueOnce(new Error('refused'));
-  send('3');
+  sendVideo('3');
   await waitForTransfer('3');
   jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 2 * 86_400_000);
   await applyStorageLimits();

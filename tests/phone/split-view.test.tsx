@@ -29,14 +29,14 @@ test('a group preview moves beside the list once the user has gone back to it, n
   expect(router.canDismiss()).toBe(false);
 });
 
-test('a screen that is opened on its own gets the chat list below it', async () => {
+test('a screen opened by its URL gets the chat list below it, so that the user can go back', async () => {
   router.replace('/feed-muted'); // alone, like a page that is loaded by its URL
   await waitFor(() => expect(router.canDismiss()).toBe(true));
   router.back();
   await screen.findByText('Игорь Соколов');
 });
 
-test('widening a window that shows the list over another page does not add a second list', async () => {
+test('widening a window that shows the chat list above another page does not add a second list', async () => {
   useWidePaneStore.getState().clear();
   await rotate(390, 844);
   router.replace('/feed-muted');
@@ -58,17 +58,17 @@ test('a link to a bot opens its chat, and the chat list beside it', async () => 
   await screen.findByPlaceholderText('Поиск чатов');
 });
 
-test('a chat that loads late does not open once the user has moved to another screen, or back', async () => {
+test('a chat that loads slowly does not open if the user has left the screen in the meantime', async () => {
   const open = jest.spyOn(router, 'navigate');
-  const goMeanwhile = async (go: () => void, seen: string) => {
+  const navigateWhileLoading = async (navigate: () => void, expectedText: string) => {
     const chat = Promise.withResolvers<string>();
     const opening = openChatScreen(() => chat.promise);
-    go();
-    await screen.findByText(seen);
+    navigate();
+    await screen.findByText(expectedText);
     chat.resolve('late');
     await opening;
     expect(open).not.toHaveBeenCalled();
   };
-  await goMeanwhile(() => router.push('/profile/blocked'), 'Заблокированные');
-  await goMeanwhile(() => router.back(), 'Игорь Соколов');
+  await navigateWhileLoading(() => router.push('/profile/blocked'), 'Заблокированные');
+  await navigateWhileLoading(() => router.back(), 'Игорь Соколов');
 });

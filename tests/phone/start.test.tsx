@@ -2,13 +2,13 @@ import { expect, jest, test } from '@jest/globals';
 import { getNativeSodium } from '@/crypto/aead';
 import { screen, signIn, startApp, stopApp } from './app';
 
-/** The sender's name precedes the text once it is known. */
-const LATEST_MESSAGES = /Бронирую\?$/;
+/** The end of a chat's preview, which starts with the sender's name once it is known. */
+const LATEST_MESSAGE = /Бронирую\?$/;
 
 test('the first start asks the user to sign in, and shows their chats', async () => {
   await startApp();
   await signIn('marina_v@example.com', 'demo-pass-1');
-  await screen.findByText(LATEST_MESSAGES);
+  await screen.findByText(LATEST_MESSAGE);
   expect(getNativeSodium()).not.toBeNull();
   await stopApp();
 });
@@ -16,8 +16,8 @@ test('the first start asks the user to sign in, and shows their chats', async ()
 test('the next start shows the chats offline', async () => {
   jest.resetModules();
   process.env.EXPO_PUBLIC_API_URL = 'http://localhost:1';
-  const next: typeof import('./app') = require('./app');
-  await next.startApp();
-  await next.screen.findByText(LATEST_MESSAGES);
-  await next.stopApp();
+  const restartedApp: typeof import('./app') = require('./app');
+  await restartedApp.startApp();
+  await restartedApp.screen.findByText(LATEST_MESSAGE);
+  await restartedApp.stopApp();
 });

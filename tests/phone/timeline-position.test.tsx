@@ -10,24 +10,26 @@ import type {
   ViewportReport,
 } from '@/features/chat/timeline/timeline-list-types';
 
-let mockIsInFront = true;
-jest.mock('expo-router', () => ({ useIsFocused: () => mockIsInFront }));
+let mockIsFocused = true;
+jest.mock('expo-router', () => ({ useIsFocused: () => mockIsFocused }));
 
 /** The height that the list assumes for a row before it is measured. */
 const ROW_HEIGHT = 72;
-const box = (height: number) => ({ nativeEvent: { layout: { x: 0, y: 0, width: 390, height } } });
+const createLayoutEvent = (height: number) => ({
+  nativeEvent: { layout: { x: 0, y: 0, width: 390, height } },
+});
 Object.assign(View.prototype, {
   componentDidMount(this: Component<ViewProps>) {
-    this.props.onLayout?.(box(ROW_HEIGHT) as LayoutChangeEvent);
+    this.props.onLayout?.(createLayoutEvent(ROW_HEIGHT) as LayoutChangeEvent);
   },
 });
 const scrollTo = jest.spyOn(ScrollView.prototype as unknown as { scrollTo(to: object): void }, 'scrollTo');
 
-const HEIGHT = 700;
+const VIEWPORT_HEIGHT = 700;
 const entries = Array.from({ length: 60 }, (_, index) => ({ key: `Сообщение ${index}` }) as TimelineEntry);
 /** Includes the padding of the list. */
-const CONTENT = entries.length * ROW_HEIGHT + 24;
-let seen: ViewportReport;
+const CONTENT_HEIGHT = entries.length * ROW_HEIGHT + 24;
+let lastReport: ViewportReport;
 const handle = createRef<TimelineListHandle>();
 
 const timeline = (start: EntryPosition | null, shown = entries) => (
@@ -42,69 +44,69 @@ const timeline = (start: EntryPosition | null, shown = entries) => (
     coveredBottom={0}
     footer={null}
     onReport={(report) => {
-      seen = report;
+      lastReport = report;
     }}
     onScrollPhase={() => {}}
   />
 );
 const settle = () => act(() => new Promise((done) => setTimeout(done, 500)));
 const list = () => screen.root!;
-async function open(start: EntryPosition | null) {
+async function openTimeline(start: EntryPosition | null) {
   await render(timeline(start));
-  await fireEvent(list(), 'layout', box(HEIGHT));
+  await fireEvent(list(), 'layout', createLayoutEvent(VIEWPORT_HEIGHT));
   await settle();
 }
-const at = (y: number) => ({
+const createScrollEvent = (y: number) => ({
   nativeEvent: {
     contentOffset: { x: 0, y },
-    contentSize: { width: 390, height: CONTENT },
-    layoutMeasurement: { width: 390, height: HEIGHT },
+    contentSize: { width: 390, height: CONTENT_HEIGHT },
+    layoutMeasurement: { width: 390, height: VIEWPORT_HEIGHT },
   },
 });
-const scroll = (y: number) => fireEvent.scroll(list(), at(y));
+const scroll = (y: number) => fireEvent.scroll(list(), createScrollEvent(y));
 
 beforeEach(cleanup);
 
-test('a chat reopens where it was left', async () => {
-  await open(null);
+test('a chat reopens at the position where the user left it', async () => {
+  await openTimeline(null);
   await scroll(2000);
-  const [top] = seen.visible;
+  const [top] = lastReport.visible;
   await cleanup();
-  await open({ key: top!.entry.key, top: top!.top });
+  await openTimeline({ key: top!.entry.key, top: top!.top });
   expect(list().props.contentOffset).toEqual({ x: 0, y: 2000 });
 });
 
 test('a row that grows above the view while another screen covers the chat does not shift the messages', async () => {
-  await open({ key: 'Сообщение 30', top: 0 });
+  await openTimeline({ key: 'Сообщение 30', top: 0 });
   await scroll(2172);
   await settle();
-  mockIsInFront = false;
+  mockIsFocused = false;
   await screen.rerender(timeline(null));
   let row = screen.getByText('Сообщение 28');
   while (!row.props.onLayout) row = row.parent!;
-  await fireEvent(row, 'layout', box(ROW_HEIGHT + 100));
+  await fireEvent(row, 'layout', createLayoutEvent(ROW_HEIGHT + 100));
   await settle();
   scrollTo.mockClear();
-  mockIsInFront = true;
+  mockIsFocused = true;
   await screen.rerender(timeline(null));
   expect(scrollTo).toHaveBeenLastCalledWith(expect.objectContaining({ y: 2272 }));
 });
 
-test('the list does not scroll during a touch, and goes to the newest message once it has come to rest', async () => {
-  await open(null);
-  const end = CONTENT - HEIGHT;
+test('the list does not scroll during a touch, and goes to the newest message once the user has stopped scrolling', async () => {
+  await openTimeline(null);
+  const end = CONTENT_HEIGHT - VIEWPORT_HEIGHT;
   await scroll(end);
   await settle();
-  await fireEvent(list(), 'scrollBeginDrag', at(end));
+  await fireEvent(list(), 'scrollBeginDrag', createScrollEvent(end));
   scrollTo.mockClear();
   await scroll(end - 20);
   await screen.rerender(timeline(null, [...entries, { key: 'Новое' } as TimelineEntry]));
   await act(async () => handle.current!.scrollToEnd({ animated: true, yieldsToUser: true }));
   await settle();
   expect(scrollTo).not.toHaveBeenCalled();
-  await fireEvent(list(), 'scrollEndDrag', at(end - 20));
-  await fireEvent(list(), 'momentumScrollBegin', at(end - 20));
-  await fireEvent(list(), 'momentumScrollEnd', at(end - 20));
+  await fireEvent(list(), 'scrollEndDrag', createScrollEvent(end - 20));
+  await fireEvent(list(), 'momentumScrollBegin', createScrollEvent(end - 20));
+  await fireEvent(list(), 'momentumScrollEnd', createScrollEvent(end - 20));
   await settle();
   expect(scrollTo).toHaveBeenLastCalledWith(expect.objectContaining({ y: end + ROW_HEIGHT }));
 });

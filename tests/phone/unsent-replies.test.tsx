@@ -8,11 +8,8 @@ import { ImageViewerModal } from '@/features/media/viewers/image-viewer';
 import { VideoViewerModal } from '@/features/media/viewers/video-viewer';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
+import { WINDOW_METRICS } from './platform/window-metrics';
 
-const WINDOW = {
-  frame: { x: 0, y: 0, width: 392, height: 800 },
-  insets: { top: 24, right: 0, bottom: 16, left: 0 },
-};
 const FILE = {
   attachmentId: '10000000-0000-4000-8000-000000000000',
   name: 'lake',
@@ -22,10 +19,10 @@ const FILE = {
 };
 const ACTIONS = { canDelete: false, senderName: 'Анна', onReply() {}, onReplyText() {} };
 
-const show = (Viewer: () => ReactNode) =>
+const renderViewer = (Viewer: () => ReactNode) =>
   render(
     <GestureHandlerRootView>
-      <SafeAreaProvider initialMetrics={WINDOW}>
+      <SafeAreaProvider initialMetrics={WINDOW_METRICS}>
         <Viewer />
       </SafeAreaProvider>
     </GestureHandlerRootView>,
@@ -43,10 +40,10 @@ test.each([
     () => useVideoViewerStore.getState().open({ ...FILE, mime: 'video/mp4' }, ACTIONS),
   ],
 ])(
-  'the back button over %s first closes the emoji panel, then asks before it discards the reply',
+  'above %s, the back button first closes the emoji panel, then asks before it discards the reply',
   async (_, Viewer, open) => {
     const pressBack = () => act(async () => DeviceEventEmitter.emit('hardwareBackPress'));
-    await show(Viewer);
+    await renderViewer(Viewer);
     await act(async () => open());
     const user = userEvent.setup();
     await user.type(await screen.findByLabelText('Ответ'), 'Где это?');
@@ -55,7 +52,7 @@ test.each([
     await pressBack();
     await screen.findByLabelText('Эмодзи');
 
-    const answer = async (label: string) => {
+    const tapAlertButton = async (label: string) => {
       const [question] = useAppAlertStore.getState().queue;
       expect(question?.title).toBe('Выйти без сохранения?');
       await act(async () => {
@@ -64,19 +61,19 @@ test.each([
       });
     };
     await pressBack();
-    await answer('Отмена');
+    await tapAlertButton('Отмена');
     screen.getByDisplayValue('Где это?');
     await user.press(screen.getByLabelText('Назад'));
-    await answer('Выйти');
+    await tapAlertButton('Выйти');
     await waitFor(() => expect(screen.queryByText('Анна')).toBeNull());
     await cleanup();
   },
 );
 
-test('an unsent reply is kept while the user browses past a deleted photo', async () => {
-  await show(ImageViewerModal);
-  const pictures = [FILE, { ...FILE, attachmentId: '2' }].map((file) => ({ ...file, mime: 'image/jpeg' }));
-  await act(async () => useImageViewerStore.getState().open(pictures, 0, [ACTIONS, null]));
+test('an unsent reply is kept while the user views a photo that cannot be replied to', async () => {
+  await renderViewer(ImageViewerModal);
+  const photos = [FILE, { ...FILE, attachmentId: '2' }].map((file) => ({ ...file, mime: 'image/jpeg' }));
+  await act(async () => useImageViewerStore.getState().open(photos, 0, [ACTIONS, null]));
   const user = userEvent.setup();
   await user.type(await screen.findByLabelText('Ответ'), 'Где это?');
   await user.press(screen.getByLabelText('2 из 2'));

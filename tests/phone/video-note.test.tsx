@@ -4,6 +4,7 @@ import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { AttachmentVideoNote } from '@/features/media/video-note';
 import { openStoredFile } from '@/platform/stored-files';
+import { WINDOW_METRICS } from './platform/window-metrics';
 
 const mockListeners = new Map<string, Set<(event: object) => void>>();
 const mockPlayer = {
@@ -15,9 +16,9 @@ const mockPlayer = {
   play() {},
   pause() {},
   addListener(name: string, listener: (event: object) => void) {
-    const all = mockListeners.get(name) ?? new Set();
-    mockListeners.set(name, all.add(listener));
-    return { remove: () => all.delete(listener) };
+    const listeners = mockListeners.get(name) ?? new Set();
+    mockListeners.set(name, listeners.add(listener));
+    return { remove: () => listeners.delete(listener) };
   },
 };
 jest.mock('expo-video', () => ({ useVideoPlayer: () => mockPlayer, VideoView: () => null }));
@@ -32,18 +33,13 @@ const NOTE = {
   plainSize: 50,
   durationSeconds: 5,
 };
-const WINDOW = {
-  frame: { x: 0, y: 0, width: 392, height: 800 },
-  insets: { top: 24, right: 0, bottom: 16, left: 0 },
-};
-
 test('a video note shrinks again once it has ended', async () => {
   const file = await openStoredFile(`attachments/${NOTE.attachmentId}-${NOTE.name}`);
   await file.write(0, Uint8Array.of(1));
   await file.close();
   await render(
     <GestureHandlerRootView>
-      <SafeAreaProvider initialMetrics={WINDOW}>
+      <SafeAreaProvider initialMetrics={WINDOW_METRICS}>
         <AttachmentVideoNote attachment={NOTE} expandedWidth={300} />
       </SafeAreaProvider>
     </GestureHandlerRootView>,

@@ -5,11 +5,7 @@ import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { VideoViewerModal } from '@/features/media/viewers/video-viewer';
 import { openStoredFile } from '@/platform/stored-files';
 import { useVideoViewerStore } from '@/store/viewer-stores';
-
-const WINDOW = {
-  frame: { x: 0, y: 0, width: 392, height: 800 },
-  insets: { top: 24, right: 0, bottom: 16, left: 0 },
-};
+import { WINDOW_METRICS } from './platform/window-metrics';
 
 const VIDEO = {
   attachmentId: '10000000-0000-4000-8000-000000000000',
@@ -27,13 +23,13 @@ test('a video plays from its file, and its message can be replied to from the vi
   await file.close();
   await render(
     <GestureHandlerRootView>
-      <SafeAreaProvider initialMetrics={WINDOW}>
+      <SafeAreaProvider initialMetrics={WINDOW_METRICS}>
         <VideoViewerModal />
       </SafeAreaProvider>
     </GestureHandlerRootView>,
   );
-  const answers: string[] = [];
-  const actions = { canDelete: false, onReply() {}, onReplyText: (text: string) => answers.push(text) };
+  const replies: string[] = [];
+  const actions = { canDelete: false, onReply() {}, onReplyText: (text: string) => replies.push(text) };
   useVideoViewerStore.getState().open(VIDEO, actions);
   await screen.findByLabelText('Воспроизвести');
   screen.getByText('1:02:03');
@@ -42,5 +38,5 @@ test('a video plays from its file, and its message can be replied to from the vi
   await user.type(screen.getByLabelText('Ответ'), ' Где это? ');
   await user.press(screen.getByLabelText('Отправить ответ'));
   await waitFor(() => expect(screen.queryByText(VIDEO.name)).toBeNull());
-  expect(answers).toEqual(['Где это?']);
+  expect(replies).toEqual(['Где это?']);
 });

@@ -1,4 +1,4 @@
-/** Simulates what a phone reports when another app comes to the foreground, and when ours is back. */
+/** Simulates what a phone does when the app goes to the background and returns. */
 import { jest } from '@jest/globals';
 import { AppState, type AppStateStatus } from 'react-native';
 
@@ -12,7 +12,7 @@ export function setAppState(state: AppStateStatus) {
 }
 
 /**
- * Like React Native on Android: no timer fires while another app is in the foreground, not even one of 0 ms.
+ * Like React Native on Android: no timer fires while the app is in the background, not even one of 0 ms.
  */
 export const stopTimers = () => void Object.assign(globalThis, { setTimeout: () => ({}) });
 export const resumeTimers = () => void Object.assign(globalThis, { setTimeout: originalSetTimeout });

@@ -8,7 +8,7 @@ export const cameraLog: string[] = [];
 const granted = new Set<string>();
 
 async function requestPermission(permission: string) {
-  if (cameraLog.at(-1)?.endsWith('?')) throw new Error('only one question at a time');
+  if (cameraLog.at(-1)?.endsWith('?')) throw new Error('only one permission can be requested at a time');
   cameraLog.push(`${permission}?`);
   await new Promise((resolve) => setTimeout(resolve, 20));
   cameraLog.push(`${permission}: yes`);
@@ -47,7 +47,7 @@ function createRecorder({ maxDuration }: RecorderSettings): Partial<Recorder> {
 
 const session = {
   async configure([connection]: { input: { id: string } }[]) {
-    if (connection) cameraLog.push(`look ${connection.input.id}`);
+    if (connection) cameraLog.push(`use ${connection.input.id} camera`);
     return connection ? [{ setTorchMode: async () => {}, dispose() {} }] : [];
   },
   async start() {},

@@ -14,15 +14,15 @@ const ROW_HEIGHT = 60;
 
 const toNumber = (value: unknown, fallback: number) => (typeof value === 'number' ? value : fallback);
 
-function getSize({ props }: Component<ViewProps>) {
+type LayoutComponent = Component<ViewProps>;
+
+function getSize({ props }: LayoutComponent) {
   const { flex, width, height } = StyleSheet.flatten(props.style) ?? {};
   return {
     width: toNumber(width, WINDOW.width),
     height: toNumber(height, flex ? WINDOW.height : ROW_HEIGHT),
   };
 }
-
-type LayoutComponent = Component<ViewProps>;
 
 const layoutMethods = {
   componentDidMount(this: LayoutComponent) {

@@ -50,7 +50,7 @@ const ExpoLocation = {
 };
 
 /** A module whose results the screens do not need: every call succeeds and returns nothing. */
-const silent = new Proxy({} as NativeModule, {
+const silentModule = new Proxy({} as NativeModule, {
   get(_, name) {
     if (typeof name === 'symbol' || name === 'then') return undefined;
     return name === 'addListener' ? () => ({ remove() {} }) : async () => undefined;
@@ -83,7 +83,7 @@ const ANNA = {
 
 /** An address book with one contact. */
 class PhoneContact {
-  /** Some fields only exist on other phones. */
+  /** Throws like Android, where the field `birthday` does not exist. */
   static getAllDetails = async (fields: string[]) => {
     if (fields.includes('birthday')) throw new Error('Cannot cast a text to ContactField');
     return [ANNA];
@@ -101,7 +101,7 @@ const ShareIntent = {
   moveToBack() {},
 };
 
-const SILENT = [
+const SILENT_MODULES = [
   'ExpoAsset',
   'ExpoBackgroundNotificationTasksModule',
   'ExpoBadgeModule',
@@ -158,5 +158,5 @@ export const nativeModules: Record<string, NativeModule> = {
   ExpoApplication,
   ExponentConstants,
   ShareIntent,
-  ...Object.fromEntries(SILENT.map((name) => [name, silent])),
+  ...Object.fromEntries(SILENT_MODULES.map((name) => [name, silentModule])),
 };

@@ -39,7 +39,7 @@ jest.doMock('react-native/Libraries/Utilities/codegenNativeCommands', () => ({
 
 // Hides development logs of the app and of its packages.
 console.log = () => {};
-// The app keeps working all the time, not only while a test acts.
+// The app also updates its state on its own, not only when a test does something.
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false });
 
 // Timers that are still running when a test is over do not delay the exit.

@@ -10,16 +10,16 @@ const functions = {
   jsi_crypto_pwhash_ALG_ARGON2ID13: 2,
   jsi_crypto_aead_xchacha20poly1305_ietf_encrypt: (
     message: ArrayBuffer,
-    label: string,
+    additionalData: string,
     nonce: ArrayBuffer,
     key: ArrayBuffer,
-  ) => xchacha20poly1305(view(key), view(nonce), textBytes(label)).encrypt(view(message)).buffer,
+  ) => xchacha20poly1305(view(key), view(nonce), textBytes(additionalData)).encrypt(view(message)).buffer,
   jsi_crypto_aead_xchacha20poly1305_ietf_decrypt: (
-    sealed: ArrayBuffer,
-    label: string,
+    ciphertext: ArrayBuffer,
+    additionalData: string,
     nonce: ArrayBuffer,
     key: ArrayBuffer,
-  ) => xchacha20poly1305(view(key), view(nonce), textBytes(label)).decrypt(view(sealed)).buffer,
+  ) => xchacha20poly1305(view(key), view(nonce), textBytes(additionalData)).decrypt(view(ciphertext)).buffer,
   jsi_crypto_pwhash: (
     length: number,
     password: ArrayBuffer,

@@ -37,12 +37,12 @@ class NativeStatement {
   prepared!: StatementSync;
   private rows: unknown[] = [];
 
-  async runAsync({ db }: NativeDatabase, values: Values, blobs: Values, areListed: boolean) {
-    const all = { ...values, ...blobs };
+  async runAsync({ db }: NativeDatabase, values: Values, blobs: Values, arePositional: boolean) {
+    const allValues = { ...values, ...blobs };
     // Positional values have the keys 0, 1, 2 …, which objects keep in order.
-    this.rows = areListed ? this.prepared.all(...Object.values(all)) : this.prepared.all(all);
-    const done = db.prepare('SELECT changes() AS changes, last_insert_rowid() AS lastInsertRowId').get();
-    return { ...done, firstRowValues: this.rows.shift() ?? [] };
+    this.rows = arePositional ? this.prepared.all(...Object.values(allValues)) : this.prepared.all(allValues);
+    const result = db.prepare('SELECT changes() AS changes, last_insert_rowid() AS lastInsertRowId').get();
+    return { ...result, firstRowValues: this.rows.shift() ?? [] };
   }
 
   async stepAsync() {

@@ -16,7 +16,7 @@ import { useMessageStore } from '..';
 import { viewOf } from '../decode';
 import { resumeWorkOfClosedTabs } from './other-tabs';
 
-vi.mock('@/platform/cross-tab-channel', () => import('../../../../tests/helpers/other-tabs-mock'));
+vi.mock('@/platform/cross-tab-channel', () => import('../../../../tests/helpers/cross-tab-channel-mock'));
 vi.stubGlobal('fetch', () => Promise.reject(new TypeError('no network')));
 
 test('a message whose upload was never recorded reports that its file is missing', async () => {

@@ -13,15 +13,16 @@ import {
 
 let people: TwoPeople;
 let messageId: string;
-let number = 0;
+let textCount = 0;
 
 const setSwitches = (changes: object) => people.server.control('PATCH', '/switches', changes);
-/** Makes the server reject changes to messages. Loading pages and receiving events still work. */
-const rejectChanges = (status: number, method: string) =>
+/** Makes changes to messages fail. Loading pages and receiving events still work. */
+const failChanges = (status: number, method: string) =>
   setSwitches({ failNext: { count: 1000, status, method, path: `/conversations/${chatId()}/messages/` } });
 const chatId = () => people.withBoris.conversationId;
 
-const readRow = (client: TwoPeople['anna']['client']) =>
+/** Returns the current message as it is in a client's open chat. */
+const readRow = (client: TestClient) =>
   client.run(
     ({ messages }, { conversationId, id }) => {
       return messages().byConversation[conversationId]?.rows.find((row) => row.messageId === id);
@@ -32,7 +33,7 @@ const readRow = (client: TwoPeople['anna']['client']) =>
 const newestMessageId = () =>
   people.anna.client.run(({ messages }, id) => messages().byConversation[id]!.rows[0]!.messageId!, chatId());
 
-const waitForRow = (client: TwoPeople['anna']['client'], expected: object) =>
+const waitForRow = (client: TestClient, expected: object) =>
   expect.poll(() => readRow(client)).toMatchObject(expected);
 
 const reconnect = () => people.server.control('POST', '/drop-connections', {});
@@ -43,7 +44,7 @@ beforeAll(async () => {
   await openChat(people.boris.client, people.withAnna);
 });
 beforeEach(async () => {
-  const text = `исходный ${++number}`;
+  const text = `исходный ${++textCount}`;
   await people.anna.client.sendText(people.withBoris, text);
   await people.boris.client.waitForText(people.withAnna, text);
   messageId = await newestMessageId();
@@ -88,7 +89,7 @@ test('an edited reply to a feed post keeps the post it quotes', async () => {
 
 test('a message deleted while the server is unavailable stays deleted, and is deleted there later', async () => {
   const { anna, boris, withBoris } = people;
-  await rejectChanges(503, 'DELETE');
+  await failChanges(503, 'DELETE');
   const result = await anna.client.run(
     async ({ messages }, { context, id }) => {
       const response = await messages().deleteMessageAction(context.conversationId, id);
@@ -108,7 +109,7 @@ test('a message deleted while the server is unavailable stays deleted, and is de
 
 test('the last of several edits made while the server is unavailable wins', async () => {
   const { anna, boris, withBoris } = people;
-  await rejectChanges(503, 'PATCH');
+  await failChanges(503, 'PATCH');
   await anna.client.run(
     async ({ messages }, { context, id }) => {
       await messages().editMessage(context, id, 'раз', []);
@@ -124,11 +125,11 @@ test('the last of several edits made while the server is unavailable wins', asyn
   expect(await readRow(anna.client)).toMatchObject({ renderText: 'два' });
 });
 
-test('outdated data does not bring back the text from before an edit in flight', async () => {
+test('outdated data does not undo an edit that is still being sent', async () => {
   const { anna, withBoris } = people;
   await setSwitches({ muteEvents: ['message.edited', 'inbox.changed'] });
   await anna.client.run(
-    async ({ requestHold, messages, messagesApi, messageSteps, waitUntil }, { context, id }) => {
+    async ({ requestHold, messages, messagesApi, messageSync, waitUntil }, { context, id }) => {
       await messages().editMessage(context, id, 'раз', []);
       requestHold.hold(/^PATCH /);
       const edit = messages().editMessage(context, id, 'два', []);
@@ -136,7 +137,7 @@ test('outdated data does not bring back the text from before an edit in flight',
       await waitUntil(() => messages().byConversation[conversationId]!.rows[0]!.renderText === 'два');
       await messages().resyncActiveConversation(context);
       const { ciphertext, editedAt } = await messagesApi.getMessage(conversationId, id);
-      await messageSteps.handleIncomingEdited({
+      await messageSync.handleIncomingEdited({
         conversationId,
         messageId: id,
         ciphertext: ciphertext!,
@@ -161,7 +162,7 @@ test('a page that is older than a pending edit does not overwrite the new text',
       text,
     });
   await edit('раз');
-  await rejectChanges(503, 'PATCH');
+  await failChanges(503, 'PATCH');
   await edit('два');
   const editedRow = await readRow(anna.client);
   await anna.client.run(async ({ messages }, context) => {
@@ -175,8 +176,8 @@ test('a page that is older than a pending edit does not overwrite the new text',
 
 test.each([
   ['while it is being sent', true],
-  ['as soon as its record has left the outbox', false],
-])('a message taken back %s is deleted once when it arrives', async (_when, isHeld) => {
+  ['right after it has been sent', false],
+])('a message discarded %s is deleted once on the server', async (_when, isHeld) => {
   const { anna, boris, server, withAnna, withBoris } = people;
   const path = `/conversations/${chatId()}/messages`;
   const countDeletions = async () => {
@@ -209,7 +210,7 @@ test.each([
 
 test('a reaction and a vote wait until the server is available', async () => {
   const { anna, boris, withAnna } = people;
-  await rejectChanges(503, 'PUT');
+  await failChanges(503, 'PUT');
   const statuses = await boris.client.run(
     async ({ messages }, { chat, id }) => {
       const reaction = messages().setReaction(chat, id, '👍');
@@ -255,7 +256,7 @@ test('voting on two devices leaves one vote in a single-choice poll, even if one
   await laptop.close();
 });
 
-test('a stopped poll accepts no more votes', async () => {
+test('a closed poll accepts no more votes', async () => {
   const { anna, boris, withAnna } = people;
   const react = (client: typeof anna.client, chat: string, emoji: string, key: string) =>
     client.run(({ messages }, { chat, id, emoji, key }) => messages().setReaction(chat, id, emoji, key), {
@@ -276,13 +277,13 @@ test.each([
   ['in a chat that was never opened here', false],
 ])('a deletion whose event was missed is still applied %s', async (_where, isOpen) => {
   const { anna, boris, server, withAnna, withBoris } = people;
-  const reader = isOpen ? boris.client : await TestClient.start(server.url);
-  if (isOpen) await openChat(reader, withAnna);
-  else await reader.signIn(boris.email, boris.password);
+  const client = isOpen ? boris.client : await TestClient.start(server.url);
+  if (isOpen) await openChat(client, withAnna);
+  else await client.signIn(boris.email, boris.password);
   const texts = numbered(`живьём ${isOpen}`, 60);
   await sendAll(anna.client, withBoris, texts);
   const readPreview = () =>
-    reader.run(
+    client.run(
       ({ list }, id) => list().conversations.find((chat) => chat.conversationId === id)?.lastPreviewText,
       chatId(),
     );
@@ -297,14 +298,14 @@ test.each([
     { id: chatId(), text: texts[0] },
   );
   await setSwitches({ muteEvents: [] });
-  if (isOpen) await reader.run(({ messages }, chat) => messages().resyncActiveConversation(chat), withAnna);
-  else await openChat(reader, withAnna);
+  if (isOpen) await client.run(({ messages }, chat) => messages().resyncActiveConversation(chat), withAnna);
+  else await openChat(client, withAnna);
   const scrollUp = async () => {
-    await reader.run(({ messages }, chat) => messages().loadOlderHistory(chat), withAnna);
-    return readRow(reader);
+    await client.run(({ messages }, chat) => messages().loadOlderHistory(chat), withAnna);
+    return readRow(client);
   };
   await expect.poll(scrollUp).toMatchObject({ isDeleted: true });
-  if (!isOpen) await reader.close();
+  if (!isOpen) await client.close();
 });
 
 test('changes that the server rejects are reverted', async () => {
@@ -330,10 +331,10 @@ test.each([
   ['an edit', 'PATCH', { renderText: 'другое' }],
   ['a deletion', 'DELETE', { isDeleted: true }],
   ['a reaction', 'PUT', { reactions: [{ emoji: '👍' }] }],
-])('%s that the server rejects after it was pending is reverted', async (_, method, expectedRow) => {
+])('%s is reverted if the server rejects it after it was pending', async (_, method, expectedRow) => {
   const { client } = people.anna;
   const before = await readRow(client);
-  await rejectChanges(503, method);
+  await failChanges(503, method);
   await client.run(
     async ({ messages }, { context, id, method }) => {
       const { editMessage, deleteMessageAction, setReaction } = messages();
@@ -344,7 +345,7 @@ test.each([
     { context: people.withBoris, id: messageId, method },
   );
   await waitForRow(client, expectedRow);
-  await rejectChanges(403, method);
+  await failChanges(403, method);
   await reconnect();
   const { renderText, isDeleted, reactions } = before!;
   await waitForRow(client, { renderText, isDeleted, reactions });
@@ -363,20 +364,20 @@ test('a chat is unpinned again if the server rejects the pending change', async 
       ({ list }, id) => Boolean(list().conversations.find((chat) => chat.conversationId === id)?.pinned),
       chatId(),
     );
-  const rejectPrefsChange = (status: number) =>
+  const failPrefsChanges = (status: number) =>
     setSwitches({
       failNext: { count: 1000, status, method: 'PATCH', path: `/conversations/${chatId()}/prefs` },
     });
-  await rejectPrefsChange(503);
+  await failPrefsChanges(503);
   await client.run(({ list }, id) => list().setPinned(id, true), chatId());
   expect(await isPinned()).toBe(true);
-  await rejectPrefsChange(400);
+  await failPrefsChanges(400);
   await expect.poll(isPinned).toBe(false);
 });
 
-test('a message deleted on two devices at the same time is gone on both', async () => {
+test('deleting a message that another device has already deleted shows an error, and removes it here, too', async () => {
   const { anna } = people;
-  await anna.client.run(({ messageSteps }, id) => messageSteps.syncMessageChanges(id), chatId());
+  await anna.client.run(({ messageSync }, id) => messageSync.syncMessageChanges(id), chatId());
   const result = await anna.client.run(
     async ({ messages, messagesApi }, { chat, id }) => {
       await messagesApi.deleteMessage(chat, id);
@@ -421,22 +422,22 @@ test('changes to a message that is still being processed are applied after it, i
   const { anna, boris, withBoris, withAnna } = people;
   await setSwitches({ muteEvents: ['message.new', 'message.edited', 'message.deleted', 'inbox.changed'] });
   await sendAll(anna.client, withBoris, ['пишу…', 'лишнее']);
-  const shown = await boris.client.run(async ({ messages, messagesApi, messageSteps }, conversationId) => {
+  const shown = await boris.client.run(async ({ messages, messagesApi, messageSync }, conversationId) => {
     const page = await messagesApi.getMessages(conversationId, { limit: 2 });
     const [extra, message] = page.messages;
     const edit = (ciphertext: string, second: number) =>
-      messageSteps.handleIncomingEdited({
+      messageSync.handleIncomingEdited({
         conversationId,
         messageId: message!.id,
         ciphertext,
         editedAt: `2030-01-01T00:00:0${second}.000Z`,
       });
     await Promise.all([
-      messageSteps.handleIncomingNew({ conversationId, message: message! }),
+      messageSync.handleIncomingNew({ conversationId, message: message! }),
       edit('unreadable', 1),
       edit(message!.ciphertext!, 2),
-      messageSteps.handleIncomingNew({ conversationId, message: extra! }),
-      messageSteps.handleIncomingDeleted({
+      messageSync.handleIncomingNew({ conversationId, message: extra! }),
+      messageSync.handleIncomingDeleted({
         conversationId,
         messageId: extra!.id,
         deletedAt: '2030-01-01T00:00:00.000Z',
@@ -457,11 +458,11 @@ test('auto-delete that includes old messages applies to all of them', async () =
   await sendAll(anna.client, withBoris, numbered('временное', 15)); // more than the chat list includes
   await boris.client.waitForText(withAnna, 'временное 15');
   await anna.client.run(({ list }, id) => list().setAutoDelete(id, 86_400, true), chatId());
-  const listUnexpiring = () =>
+  const listMessagesWithoutExpiry = () =>
     boris.client.run(async ({ database }, id) => {
       const db = await database();
       const condition = 'conversationId = ? AND deletedAt IS NULL AND expiresAt IS NULL';
       return db.getAll(`SELECT messageId FROM local_messages WHERE ${condition}`, [id]);
     }, chatId());
-  await expect.poll(listUnexpiring).toEqual([]);
+  await expect.poll(listMessagesWithoutExpiry).toEqual([]);
 });

@@ -26,14 +26,16 @@ test('a mini app opens from its offline copy, with the data it had loaded, when 
   const uri = `${server.url}/apps/demo/?bot=weather${launch}`;
   const page = await browser.newPage();
   const captured: string[] = [];
-  // Forwards the messages of the page, like a web view on a phone.
-  await page.exposeFunction('hear', async (data: string) => {
+  // Receives the messages of the page, as the app does from a web view on a phone.
+  await page.exposeFunction('forwardMessage', async (data: string) => {
     const { kpCache, key, mime, b64 } = JSON.parse(data);
     if (kpCache !== 'put') return;
     await captureMiniAppResource('bot', key, mime, b64);
     captured.push(key);
   });
-  await page.addInitScript(`window.ReactNativeWebView = { postMessage: (data) => window.hear(data) };`);
+  await page.addInitScript(
+    `window.ReactNativeWebView = { postMessage: (data) => window.forwardMessage(data) };`,
+  );
   const loadPageData = async () => {
     await page.getByRole('button', { name: 'Данные страницы' }).click();
     await expect.poll(() => page.getByRole('log').innerText()).toContain('"утро":"06:40"');

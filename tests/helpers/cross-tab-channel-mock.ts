@@ -1,6 +1,6 @@
 import type { CrossTabChannel } from '@/platform/cross-tab-channel';
 
-/** Replaces `cross-tab-channel`: this tab receives the events that a test sends to other tabs. */
+/** Replaces `@/platform/cross-tab-channel`: this tab also receives the events that it sends to other tabs. */
 export function createCrossTabChannel<Event>(_name: string): CrossTabChannel<Event> {
   const listeners = new Set<(event: Event) => void>();
   return {

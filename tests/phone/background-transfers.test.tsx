@@ -24,8 +24,8 @@ afterEach(() => {
   setAppState('active');
 });
 
-test.each(['before', 'while'])(
-  'a photo is sent even if the app went to the background %s it was encrypted',
+test.each(['before', 'during'])(
+  'a photo is sent even if the app goes to the background %s its encryption',
   async (when) => {
     const photo = new File(Paths.cache, `${when}.jpg`);
     photo.create({ intermediates: true });
@@ -35,7 +35,7 @@ test.each(['before', 'while'])(
     setAppState('active');
     if (when === 'before') goToBackground();
     useAttachmentTransferStore.getState().startUpload({ ...file, transferId: when, localUri: photo.uri });
-    if (when === 'while') {
+    if (when === 'during') {
       // Timers that are already running stop as well.
       stopTimers();
       await sleep(500);
@@ -48,14 +48,14 @@ test.each(['before', 'while'])(
 test('in the background, the playlist continues with a song that had to be downloaded first', async () => {
   const attachmentId = '11111111-1111-4111-8111-111111111111';
   const song = { attachmentId, name: 'a.mp3', mime: 'audio/mpeg', size: 3, plainSize: 3, keyB64: '' };
-  const { promise: isFetched, resolve: tellFetched } = Promise.withResolvers<void>();
+  const { promise: downloadStarted, resolve: resolveDownloadStarted } = Promise.withResolvers<void>();
   jest.spyOn(useAttachmentTransferStore.getState(), 'startDownload').mockImplementation(() => {
     putTransfer({ id: attachmentId, status: 'in_progress' } as AttachmentTransfer);
-    tellFetched();
+    resolveDownloadStarted();
   });
   goToBackground();
   void playTrack(song as unknown as MessageAttachment);
-  await isFetched;
+  await downloadStarted;
   const file = await openStoredFile(finalAttachmentPath(song));
   await file.write(0, Uint8Array.of(1, 2, 3));
   await file.close();
