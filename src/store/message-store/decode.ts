@@ -136,15 +136,16 @@ async function decodeChunk(inputs: DecodeInput[], decoding: DecodeContext): Prom
     unsavedViews = [];
   };
   for (const input of inputs) {
-    const known = stored.get(input.messageId);
-    if (hasFinalResult(known) && !(known.decodeStatus === 'failed' && retried.has(input.messageId))) {
-      results.set(input.messageId, toDecodeResult(known));
+    const storedView = stored.get(input.messageId);
+    const shouldRetry = storedView?.decodeStatus === 'failed' && retried.has(input.messageId);
+    if (hasFinalResult(storedView) && !shouldRetry) {
+      results.set(input.messageId, toDecodeResult(storedView));
       continue;
     }
     const result = await decryptEnvelope(input, conversationType);
     checkSignIn(); // fetching a key takes a while
     results.set(input.messageId, result);
-    if (result.decodeStatus !== known?.decodeStatus || result.renderText !== known.renderText) {
+    if (result.decodeStatus !== storedView?.decodeStatus || result.renderText !== storedView.renderText) {
       changed.push(input.messageId);
       unsavedViews.push({ view: viewOf(input, result), editedAt: input.editedAt ?? null });
     }
@@ -261,9 +262,9 @@ export async function decryptNewMessages(
     for (const record of records) {
       const view = views.get(record.messageId);
       const shouldRetry = view && shouldRetryDecoding(record, view, userId);
-      const known = getResultWithoutDecrypting(record, shouldRetry ? undefined : view, userId);
-      if (!known && isChained(record)) continue;
-      results.set(record.messageId, known ?? (await decryptEnvelope(record, conversationType)));
+      const knownResult = getResultWithoutDecrypting(record, shouldRetry ? undefined : view, userId);
+      if (!knownResult && isChained(record)) continue;
+      results.set(record.messageId, knownResult ?? (await decryptEnvelope(record, conversationType)));
       await pause();
     }
   };
@@ -272,7 +273,7 @@ export async function decryptNewMessages(
     timer = setTimeout(resolve, timeoutMs);
   });
   await Promise.race([decryptAll(), timeout]).finally(() => clearTimeout(timer));
-  return new Map(results);
+  return new Map(results); // a copy: decryption continues after the timeout
 }
 
 /** Returns the texts of the given messages in one chat. Decrypts those that have none yet, oldest first. */
@@ -294,17 +295,17 @@ export async function ensureDecodedViews(
   }
 
   const undecrypted: DecodeInput[] = [];
-  const known: MessageView[] = [];
+  const newViews: MessageView[] = [];
   for (const record of ordered) {
     const view = views.get(record.messageId);
     const result = getResultWithoutDecrypting(record, view, userId);
     if (!result) undecrypted.push(record);
     else {
       results.set(record.messageId, result);
-      if (!record.deletedAt && !hasDecodeResult(view)) known.push(viewOf(record, result));
+      if (!record.deletedAt && !hasDecodeResult(view)) newViews.push(viewOf(record, result));
     }
   }
-  await writeViews(known);
+  await writeViews(newViews);
   await decodeAll(undecrypted, conversationType, results, retried);
   return results;
 }

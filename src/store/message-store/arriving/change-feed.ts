@@ -47,18 +47,18 @@ export async function applyMessageChanges(
   envelopes: MessageEnvelope[],
 ): Promise<void> {
   const stored = await readStoredMessages(envelopes.map((envelope) => envelope.id));
-  const known = envelopes.filter((envelope) => stored.has(envelope.id));
-  if (known.length === 0) return;
-  for (const { id: messageId, deletedAt, editedAt, ciphertext } of known) {
-    const before = stored.get(messageId)!;
+  const storedEnvelopes = envelopes.filter((envelope) => stored.has(envelope.id));
+  if (storedEnvelopes.length === 0) return;
+  for (const { id: messageId, deletedAt, editedAt, ciphertext } of storedEnvelopes) {
+    const storedMessage = stored.get(messageId)!;
     if (deletedAt) {
-      if (!before.deletedAt) await handleIncomingDeleted({ conversationId, messageId, deletedAt });
-    } else if (ciphertext && editedAt && editedAt !== before.editedAt) {
+      if (!storedMessage.deletedAt) await handleIncomingDeleted({ conversationId, messageId, deletedAt });
+    } else if (ciphertext && editedAt && editedAt !== storedMessage.editedAt) {
       await handleIncomingEdited({ conversationId, messageId, ciphertext, editedAt });
     }
   }
-  await mergeMessages(importEnvelopes(known));
-  await persistReactions(known);
+  await mergeMessages(importEnvelopes(storedEnvelopes));
+  await persistReactions(storedEnvelopes);
 }
 
 /**
@@ -69,7 +69,7 @@ async function refetchMessages(
   conversationId: string,
   { hasNewestPage }: { hasNewestPage: boolean },
 ): Promise<void> {
-  const stored = await readChainLinks(conversationId, -1);
+  const stored = await readChainLinks(conversationId, -1); // newest first
   const oldest = stored.at(-1)?.sequence;
   let beforeSequence = hasNewestPage
     ? stored[HISTORY_PAGE_SIZE - 1]?.sequence
@@ -102,9 +102,11 @@ export async function syncMessageChanges(
 ): Promise<void> {
   if (!changesSupported) return;
   const runs = getRuns();
-  const isRunning = runs.has(conversationId);
-  runs.set(conversationId, isRunning);
-  if (isRunning) return;
+  if (runs.has(conversationId)) {
+    runs.set(conversationId, true);
+    return;
+  }
+  runs.set(conversationId, false);
   let hasMore = false;
   try {
     hasMore = await loadPage(conversationId, () => fetchAndApplyChanges(conversationId, hasNewestPage));
@@ -126,7 +128,8 @@ async function fetchAndApplyChanges(conversationId: string, hasNewestPage: boole
     await setChangeRevision(conversationId, revision);
     return false;
   }
-  // The newest stored message, however it arrived: the server never reports again what it leaves out now.
+  // The server never reports changes to later messages again, so this must be the newest message stored here,
+  // even if some before it are missing.
   const upToSequence = (await readChainDesc(conversationId, null, 1))[0]?.sequence;
   let since = baseline;
   for (let page = 0; page < CHANGES_MAX_PAGES; page++) {

@@ -80,34 +80,38 @@ test('an expired message is removed from the open chat and from the chat list', 
 test.each([
   ['in the chat list', '3', null],
   ['in an open chat, below newer messages', '4', '5'],
-])('a message that expired too early because of a fast clock comes back %s', async (_, sequence, newer) => {
-  const messageId = `m${sequence}`;
-  const futureTime = new Date(Date.now() + 3_600_000).toISOString();
-  await storeMessage(sequence, 'на час', futureTime);
-  if (newer) await storeMessage(newer, 'навсегда', null);
-  const { preloadConversation } = useMessageStore.getState();
-  await preloadConversation(conversationId);
-  const [stored] = (await readStoredMessages([messageId])).values();
-  const encrypted = await prepareStubEnvelope(conversationId, 0, 'на час');
-  const messages = [{ ...stored, id: messageId, ...encrypted }];
-  vi.stubGlobal('fetch', async () => Response.json({ messages, hasMore: true }));
+])(
+  'a message that expired too early because of a fast clock comes back %s',
+  async (_, sequence, newerSequence) => {
+    const messageId = `m${sequence}`;
+    const futureTime = new Date(Date.now() + 3_600_000).toISOString();
+    await storeMessage(sequence, 'на час', futureTime);
+    if (newerSequence) await storeMessage(newerSequence, 'навсегда', null);
+    const { preloadConversation } = useMessageStore.getState();
+    await preloadConversation(conversationId);
+    const [stored] = (await readStoredMessages([messageId])).values();
+    const encrypted = await prepareStubEnvelope(conversationId, 0, 'на час');
+    const messages = [{ ...stored, id: messageId, ...encrypted }];
+    vi.stubGlobal('fetch', async () => Response.json({ messages, hasMore: true }));
 
-  recordServerTime(Date.now() + 24 * 3_600_000);
-  await purgeExpiredLocalMessages();
-  expect(await getLocalConversation(conversationId)).not.toMatchObject({ lastPreviewText: 'на час' });
+    recordServerTime(Date.now() + 24 * 3_600_000);
+    await purgeExpiredLocalMessages();
+    expect(await getLocalConversation(conversationId)).not.toMatchObject({ lastPreviewText: 'на час' });
 
-  recordServerTime(Date.now());
-  await restorePrematurelyExpired();
-  expect((await readStoredMessages([messageId])).get(messageId)).toMatchObject({ deletedAt: null });
-  if (!newer) expect(await getLocalConversation(conversationId)).toMatchObject({ lastPreviewText: 'на час' });
-  const rows = () => useMessageStore.getState().byConversation[conversationId]!.rows;
-  await vi.waitFor(() =>
-    expect(rows().find((row) => row.messageId === messageId)).toMatchObject({
-      isDeleted: false,
-      renderText: 'на час',
-    }),
-  );
-});
+    recordServerTime(Date.now());
+    await restorePrematurelyExpired();
+    expect((await readStoredMessages([messageId])).get(messageId)).toMatchObject({ deletedAt: null });
+    if (!newerSequence)
+      expect(await getLocalConversation(conversationId)).toMatchObject({ lastPreviewText: 'на час' });
+    const rows = () => useMessageStore.getState().byConversation[conversationId]!.rows;
+    await vi.waitFor(() =>
+      expect(rows().find((row) => row.messageId === messageId)).toMatchObject({
+        isDeleted: false,
+        renderText: 'на час',
+      }),
+    );
+  },
+);
 
 test('a message that expired on time stays expired on a device whose clock is slow', async () => {
   await storeMessage('6', 'на минуту', new Date(Date.now() - 60_000).toISOString());

@@ -122,7 +122,8 @@ test.each([
     return Response.json({ messages: missed.slice(Math.max(0, end - 40), end).toReversed(), hasMore: true });
   });
   await store().resyncActiveConversation(context);
-  expect(getTexts().map(Number)).toEqual([...Array.from({ length: 70 }, (_, index) => 71 - index), 0]);
+  const missedTexts = Array.from({ length: 70 }, (_, index) => String(71 - index));
+  expect(getTexts()).toEqual([...missedTexts, null]);
 });
 
 test.each([

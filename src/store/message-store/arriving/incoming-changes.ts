@@ -76,7 +76,8 @@ async function applyReaction(event: ReactionChangedEvent) {
   else await removeLocalReaction(messageId, userId, attachmentId ?? undefined);
 
   const ownId = ownUserId();
-  if (!emoji || !ownId || userId === ownId || attachmentId?.startsWith('poll:')) return;
+  const isVote = attachmentId?.startsWith('poll:');
+  if (!emoji || isVote || !ownId || userId === ownId) return;
   if (messageState.getState().activeConversationId === conversationId) return;
   if ((await getMessageById(messageId))?.senderId !== ownId) return;
   const unseen = unreadReactionMessageIds();

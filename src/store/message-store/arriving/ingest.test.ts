@@ -252,30 +252,30 @@ test('the list does not fall back to a message that was deleted together with mo
   olderPage = [];
 });
 
-test.each<[string, Partial<LocalConversationRecord>, Partial<MessageEnvelope>, string[]]>([
-  ['in a group', {}, {}, ['Боря пишет в «Дача»: Привет']],
-  ['in a channel', { isChannel: true }, {}, ['Дача: Привет']],
-  ['in a direct chat', { type: 'direct' }, {}, ['Боря: Привет']],
+test.each<[string, string[], Partial<LocalConversationRecord>, Partial<MessageEnvelope>]>([
+  ['in a group', ['Боря пишет в «Дача»: Привет'], {}, {}],
+  ['in a channel', ['Дача: Привет'], { isChannel: true }, {}],
+  ['in a direct chat', ['Боря: Привет'], { type: 'direct' }, {}],
   [
     'from a stranger',
+    ['eva: Привет'],
     { type: 'direct', participantId: 'eva', participantUsername: 'eva' },
     { senderId: 'eva' },
-    ['eva: Привет'],
   ],
-  ['from an unknown sender', {}, { senderId: 'ghost' }, []],
-  ['in a muted chat', { muted: true }, {}, []],
+  ['from an unknown sender', [], {}, { senderId: 'ghost' }],
+  ['in a muted chat', [], { muted: true }, {}],
   [
     'after the end of a mute',
+    ['Боря пишет в «Дача»: Привет'],
     { muted: true, mutedUntil: '2020-01-01T00:00:00.000Z' },
     {},
-    ['Боря пишет в «Дача»: Привет'],
   ],
-  ['in a hidden chat', { secret: true }, {}, []],
-  ['in the archive', { archived: true }, {}, []],
-  ['in a muted space', { spaceId: 'muted' }, {}, []],
-  ['in the quiet hours of a space', { spaceId: 'quiet' }, {}, []],
-  ['in another space', { spaceId: 'loud' }, {}, ['Боря пишет в «Дача»: Привет']],
-])('a message %s triggers the expected notifications', async (_title, fields, change, expected) => {
+  ['in a hidden chat', [], { secret: true }, {}],
+  ['in the archive', [], { archived: true }, {}],
+  ['in a muted space', [], { spaceId: 'muted' }, {}],
+  ['in the quiet hours of a space', [], { spaceId: 'quiet' }, {}],
+  ['in another space', ['Боря пишет в «Дача»: Привет'], { spaceId: 'loud' }, {}],
+])('a message %s triggers the notifications %j', async (_title, expected, fields, change) => {
   const space = (id: string, rules: Partial<Space> = {}) => ({ id, muted: false, ...rules }) as Space;
   const always = { dndDays: 127, dndFromMinutes: 0, dndToMinutes: 0 };
   useSpacesStore.setState({
@@ -536,32 +536,35 @@ test('an unread count reported before a sync does not return after it', async ()
 test.each([
   ['is kept if the page is older', 11, 13],
   ['is replaced if the page is newer', 20, 20],
-])('an unread count that is reported while a page of the inbox is loading %s', async (_, first, last) => {
-  await commitInboxBaseline('1');
-  const { setUnreadCount } = useConversationListStore.getState();
-  const { promise: countStored, resolve: finishStoring } = Promise.withResolvers<void>();
-  useConversationListStore.setState({ setUnreadCount: () => countStored });
-  const updates: Promise<void>[] = [];
-  vi.stubGlobal('fetch', async (url: string) => {
-    const isChanged = url.includes('since=1');
-    const conversations = isChanged
-      ? [{ conversationId: 'chat', unreadCount: updates[0] ? last : first }]
-      : [];
-    if (!updates[0]) {
-      const reportCount = (unreadCount: number) =>
-        handleUnreadCountChanged({ conversationId: 'chat', unreadCount });
-      updates.push(reportCount(12), reportCount(13));
-      await new Promise((resolve) => setTimeout(resolve, 20)); // the first is being stored
-    }
-    return Response.json({ revision: '2', hasMore: false, conversations });
-  });
-  await runInboxSync('push');
-  useConversationListStore.setState({ setUnreadCount });
-  finishStoring();
-  await Promise.all(updates);
-  await runInboxSync('push');
-  expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: last });
-});
+])(
+  'an unread count that is reported while a page of the inbox is loading %s',
+  async (_, firstServerCount, finalCount) => {
+    await commitInboxBaseline('1');
+    const { setUnreadCount } = useConversationListStore.getState();
+    const { promise: countStored, resolve: finishStoring } = Promise.withResolvers<void>();
+    useConversationListStore.setState({ setUnreadCount: () => countStored });
+    const updates: Promise<void>[] = [];
+    vi.stubGlobal('fetch', async (url: string) => {
+      const isChanged = url.includes('since=1');
+      const conversations = isChanged
+        ? [{ conversationId: 'chat', unreadCount: updates[0] ? finalCount : firstServerCount }]
+        : [];
+      if (!updates[0]) {
+        const reportCount = (unreadCount: number) =>
+          handleUnreadCountChanged({ conversationId: 'chat', unreadCount });
+        updates.push(reportCount(12), reportCount(13));
+        await new Promise((resolve) => setTimeout(resolve, 20)); // the first is being stored
+      }
+      return Response.json({ revision: '2', hasMore: false, conversations });
+    });
+    await runInboxSync('push');
+    useConversationListStore.setState({ setUnreadCount });
+    finishStoring();
+    await Promise.all(updates);
+    await runInboxSync('push');
+    expect(await getLocalConversation('chat')).toMatchObject({ unreadCount: finalCount });
+  },
+);
 
 test('the first message of a new chat triggers a notification', async () => {
   await commitInboxBaseline('1');

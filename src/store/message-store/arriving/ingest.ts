@@ -101,13 +101,13 @@ async function bumpUnreadFromPush(
 }
 
 /** Returns whether a stored message was edited or deleted. */
-function isChanged({ deletedAt, editedAt }: MessageEnvelope, before: StoredMessage | undefined): boolean {
-  if (!before || before.deletedAt) return false;
-  return Boolean(deletedAt || (editedAt && editedAt !== before.editedAt));
+function isChanged({ deletedAt, editedAt }: MessageEnvelope, stored: StoredMessage | undefined): boolean {
+  if (!stored || stored.deletedAt) return false;
+  return Boolean(deletedAt || (editedAt && editedAt !== stored.editedAt));
 }
 
-const hasNewExpiry = ({ expiresAt }: MessageEnvelope, before: StoredMessage | undefined) =>
-  before !== undefined && (expiresAt ?? null) !== before.expiresAt;
+const hasNewExpiry = ({ expiresAt }: MessageEnvelope, stored: StoredMessage | undefined) =>
+  stored !== undefined && (expiresAt ?? null) !== stored.expiresAt;
 
 /** Applies edits, deletions and new auto-delete times that the device missed while it was offline. */
 async function applyMissedChanges(
@@ -291,13 +291,15 @@ export async function ingestInboxMessages(
   await updateListPreview(conversation, ordered, stored, { isCleared });
   if (newEnvelopes.length === 0) return 'ok';
 
-  const unread = records.filter((record) => countsAsUnread(record, userId)).slice(-unreadCount);
-  if (unreadCount > 0 && hasMention(conversation, unread, results)) {
-    await changeLocalConversation(conversationId, { hasUnreadMention: true });
+  if (unreadCount > 0) {
+    const unread = records.filter((record) => countsAsUnread(record, userId)).slice(-unreadCount);
+    if (hasMention(conversation, unread, results)) {
+      await changeLocalConversation(conversationId, { hasUnreadMention: true });
+    }
+    // A message without a result was delivered by an event in the meantime.
+    const missed = unread.findLast(({ messageId }) => results.has(messageId));
+    if (missed) notifyOfMissedMessage(missed, results.get(missed.messageId)!.renderText);
   }
-  // If there is no text here, an event has delivered the message in the meantime.
-  const missed = unreadCount > 0 && unread.findLast(({ messageId }) => results.has(messageId));
-  if (missed) notifyOfMissedMessage(missed, results.get(missed.messageId)!.renderText);
   await showLocalNewMessages(conversationId);
   return 'ok';
 }

@@ -30,7 +30,7 @@ const log = createDevLogger('message-store');
 const textOf = ({ results }: StoredArrivals, record: LocalMessageRecord) =>
   results.get(record.messageId)?.renderText ?? null;
 
-const writtenByOthers = ({ fresh }: StoredArrivals) => {
+const listMessagesFromOthers = ({ fresh }: StoredArrivals) => {
   const userId = ownUserId();
   return fresh.filter((record) => record.senderId !== null && record.senderId !== userId);
 };
@@ -42,8 +42,9 @@ async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[
     throw error;
   });
   for (const { id, deliveryState } of envelopes) {
-    const before = arrivals.known.get(id);
-    if (before && before.deliveryState !== deliveryState) await updateMessageDeliveryState(id, deliveryState);
+    const storedMessage = arrivals.alreadyStored.get(id);
+    if (storedMessage && storedMessage.deliveryState !== deliveryState)
+      await updateMessageDeliveryState(id, deliveryState);
   }
   // Posts of the feed are in no chat list and trigger no notifications.
   if (envelopes[0]?.feedSpaceIds) return;
@@ -69,7 +70,7 @@ async function countArrivals(conversationId: string, arrivals: StoredArrivals): 
   const list = useConversationListStore.getState();
   if (
     messageState.getState().activeConversationId !== conversationId &&
-    writtenByOthers(arrivals).some((record) =>
+    listMessagesFromOthers(arrivals).some((record) =>
       mentionsOwnUser(arrivals.conversation?.type, textOf(arrivals, record)),
     )
   ) {
@@ -82,7 +83,7 @@ async function countArrivals(conversationId: string, arrivals: StoredArrivals): 
 function announceArrivals(conversationId: string, arrivals: StoredArrivals): void {
   const { sequence } = arrivals.fresh.at(-1)!;
   const inView = isChatInView(conversationId);
-  if (inView && writtenByOthers(arrivals).length > 0 && getAppState() === 'active') vibrateIncoming();
+  if (inView && listMessagesFromOthers(arrivals).length > 0 && getAppState() === 'active') vibrateIncoming();
   // The chat screen itself reports to the server what was read.
   if (inView && isAtLiveEnd(conversationId)) return;
   reportDelivery(conversationId, sequence);
@@ -103,10 +104,16 @@ async function announceKnownMessages(
   envelopes: MessageEnvelope[],
   arrivals: StoredArrivals,
 ) {
-  const fresh = envelopes.flatMap(({ id, deletedAt }) => (deletedAt ? [] : (arrivals.known.get(id) ?? [])));
-  if (fresh.length === 0) return;
-  const results = await ensureDecodedViews(fresh, arrivals.conversation?.type ?? 'direct', ownUserId());
-  announceArrivals(conversationId, { ...arrivals, fresh, results });
+  const storedBySync = envelopes.flatMap(({ id, deletedAt }) =>
+    deletedAt ? [] : (arrivals.alreadyStored.get(id) ?? []),
+  );
+  if (storedBySync.length === 0) return;
+  const results = await ensureDecodedViews(
+    storedBySync,
+    arrivals.conversation?.type ?? 'direct',
+    ownUserId(),
+  );
+  announceArrivals(conversationId, { ...arrivals, fresh: storedBySync, results });
 }
 
 /** New messages of one chat that are yet to be processed. */

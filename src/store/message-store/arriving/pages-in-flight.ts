@@ -38,9 +38,11 @@ export async function loadPage<T>(conversationId: string, load: () => Promise<T>
   } finally {
     pages.delete(page);
     const isSameAccount = pages === getPagesInFlight();
-    // Not awaited: they may themselves be waiting for this page.
-    for (const change of isSameAccount ? page.changes : []) {
-      change().catch((error) => log('repeating a change failed', { conversationId, error })); // the next opening applies it
+    if (isSameAccount) {
+      // Not awaited: the changes may themselves be waiting for this page.
+      for (const applyChange of page.changes) {
+        applyChange().catch((error) => log('repeating a change failed', { conversationId, error })); // the next opening applies it
+      }
     }
   }
 }

@@ -22,14 +22,15 @@ export interface StoredArrivals {
   conversation: LocalConversationRecord | null;
   /** New on this device, oldest first. */
   fresh: LocalMessageRecord[];
-  /** The stored versions of the others. */
-  known: Map<string, StoredMessage>;
+  /** Those that the device already had, by message id. */
+  alreadyStored: Map<string, StoredMessage>;
   results: Map<string, DecodeResult>;
 }
 
 const inArrivalOrder = createKeyedQueue();
 
-const newestOf = (records: LocalMessageRecord[]) => records.findLast((record) => !record.deletedAt);
+const findNewestUndeleted = (records: LocalMessageRecord[]) =>
+  records.findLast((record) => !record.deletedAt);
 
 /**
  * Decrypts and stores the messages that are new here. One message may arrive over several paths at the same
@@ -51,9 +52,9 @@ export async function storeArrivals(
     );
     const fresh = importEnvelopes([...newEnvelopes.values()]).sort(bySequenceAscending);
     const results = await decryptArrivals(fresh, existing, userId);
-    const stored = { conversation: existing.chat, fresh, known: existing.messages, results };
+    const stored = { conversation: existing.chat, fresh, alreadyStored: existing.messages, results };
     if (fresh.length === 0) return stored;
-    const newest = newestOf(fresh);
+    const newest = findNewestUndeleted(fresh);
     const batch = {
       messages: fresh,
       views: fresh.flatMap((record) => {
@@ -79,7 +80,7 @@ export async function storeArrivals(
       userId,
     );
     for (const [messageId, result] of lateResults) arrivals.results.set(messageId, result);
-    const newest = newestOf(arrivals.fresh);
+    const newest = findNewestUndeleted(arrivals.fresh);
     if (newest) await advancePreview(newest, arrivals.results.get(newest.messageId));
     if (live) {
       const { fresh, results } = arrivals;

@@ -70,10 +70,11 @@ export async function mergeMessages(records: LocalMessageRecord[]): Promise<void
     preserveUnsentChanges(record, stored.get(record.messageId), pending),
   );
   const edited = current.filter((record) => {
-    const before = stored.get(record.messageId);
-    if (!before || record.deletedAt) return false;
+    const storedMessage = stored.get(record.messageId);
+    if (!storedMessage || record.deletedAt) return false;
+    // A device cannot decrypt what it sent in this format.
     if (record.cryptoFormat === 'DIRECT_RATCHET_V1' && record.senderId === userId) return false;
-    return before.ciphertext !== record.ciphertext; // also after a change that the server has refused
+    return storedMessage.ciphertext !== record.ciphertext; // a refused edit restores the old text, with an old `editedAt`
   });
   const changed = current.filter((record) => !isAsStored(record, stored.get(record.messageId)));
   await upsertMessages(changed);
@@ -130,11 +131,12 @@ export async function persistReactions(envelopes: MessageEnvelope[]): Promise<vo
   ]);
   await Promise.all(
     envelopes.map(async ({ id, reactions }) => {
-      const next = withUnsentReactions(id, reactions ?? [], userId, pending);
-      const before = reactionKeys(stored.get(id) ?? []);
-      const after = reactionKeys(next);
-      if (before.length === after.length && before.every((key, index) => key === after[index])) return;
-      await replaceReactionsForMessage(id, next);
+      const newReactions = withUnsentReactions(id, reactions ?? [], userId, pending);
+      const storedKeys = reactionKeys(stored.get(id) ?? []);
+      const newKeys = reactionKeys(newReactions);
+      const isUnchanged =
+        storedKeys.length === newKeys.length && storedKeys.every((key, index) => key === newKeys[index]);
+      if (!isUnchanged) await replaceReactionsForMessage(id, newReactions);
     }),
   );
 }

@@ -25,13 +25,13 @@ export async function deleteMessagesAction(
   conversationId: string,
   messages: { messageId: string; isOwn: boolean }[],
 ): Promise<ChangeResult> {
-  const others = messages.filter((message) => !message.isOwn).map((message) => message.messageId);
-  if (others.length > 0) {
-    for (const messageId of others) unstoredRowsOf(conversationId).delete(messageId);
-    await hideMessagesLocally(others);
+  const otherIds = messages.filter((message) => !message.isOwn).map((message) => message.messageId);
+  if (otherIds.length > 0) {
+    for (const messageId of otherIds) unstoredRowsOf(conversationId).delete(messageId);
+    await hideMessagesLocally(otherIds);
   }
-  const own = messages.filter((message) => message.isOwn).map((message) => message.messageId);
-  return deleteOwn(conversationId, own, () => resetPreviewToLatestLocal(conversationId));
+  const ownIds = messages.filter((message) => message.isOwn).map((message) => message.messageId);
+  return deleteOwn(conversationId, ownIds, () => resetPreviewToLatestLocal(conversationId));
 }
 
 async function deleteOwn(

@@ -115,7 +115,8 @@ async function uploadAndAddFiles(
   });
   // If the message was deleted in the meantime, missing files are not a failure.
   const lacksFiles = uploadedFiles.length < uploads.length && !(await isDeleted(edit.messageId));
-  const result = !lacksFiles || acceptsPartial ? await addFiles(edit, uploadedFiles) : NOT_UPLOADED;
+  const hasFailed = lacksFiles && !acceptsPartial;
+  const result = hasFailed ? NOT_UPLOADED : await addFiles(edit, uploadedFiles);
   await deleteMessagePlan(editId);
   const { dismissTransfer } = useAttachmentTransferStore.getState();
   await Promise.all(uploadIds.map(dismissTransfer));
@@ -139,7 +140,7 @@ async function addFiles(edit: FileEdit, uploadedFiles: MessageAttachment[]): Pro
     text = current.caption ?? '';
     attachments = current.attachments;
   }
-  const isNotUploaded = ({ attachmentId }: MessageAttachment) =>
-    uploadedFiles.every((file) => file.attachmentId !== attachmentId);
-  return editMessage(context, messageId, text, [...attachments.filter(isNotUploaded), ...uploadedFiles]);
+  const uploadedIds = uploadedFiles.map(({ attachmentId }) => attachmentId);
+  const otherFiles = attachments.filter(({ attachmentId }) => !uploadedIds.includes(attachmentId));
+  return editMessage(context, messageId, text, [...otherFiles, ...uploadedFiles]);
 }

@@ -92,7 +92,7 @@ async function changeReaction(
   const latest = latestChanges();
   const key = `${messageId} ${attachmentId ?? ''}`;
   const userId = ownUserId();
-  const { queued, result: before } = await queueAndShow([change], async () => {
+  const { queued, result: reactionsBefore } = await queueAndShow([change], async () => {
     const reactions = (await getReactionsForMessages([messageId])).get(messageId) ?? [];
     latest.ofMessage.set(messageId, step);
     latest.ofTarget.set(key, step);
@@ -107,10 +107,10 @@ async function changeReaction(
     if (error instanceof AccountChangedError) return;
     if (latest.ofTarget.get(key) === step && userId) {
       // Only the user's own reaction: others may have reacted in the meantime.
-      const own = before.find(
+      const ownReaction = reactionsBefore.find(
         (reaction) => reaction.userId === userId && (reaction.attachmentId ?? null) === attachmentId,
       );
-      await showStep(messageId, userId, { attachmentId, emoji: own?.emoji ?? null });
+      await showStep(messageId, userId, { attachmentId, emoji: ownReaction?.emoji ?? null });
     }
     throw error;
   }

@@ -28,7 +28,7 @@ export async function rebaseChange(change: PendingOperation): Promise<Payload> {
   const isVote = kind === 'reaction_set' && isVoteKey(String(payload?.attachmentId));
   if (!targetId || !(isVote || kind === 'message_edit')) return payload;
   const message = await getMessage(conversationId, targetId);
-  const remaining = await (isVote ? rebaseVote : rebaseEdit)(change, message);
+  const remaining = isVote ? await rebaseVote(change, message) : await rebaseEdit(change, message);
   if (!remaining) throw new ApiError(409);
   return remaining;
 }
@@ -50,8 +50,9 @@ async function rebaseVote({ payload }: PendingOperation, message: MessageEnvelop
 async function rebaseEdit(edit: PendingOperation, message: MessageEnvelope): Promise<Payload> {
   const { conversationId, payload, createdAt } = edit;
   const { files = [], texts = [] }: KnownContent = payload ?? {};
-  if (message.ciphertext && texts.includes(message.ciphertext)) return payload;
-  const [before, own, current] = await Promise.all([
+  const isTextKnown = message.ciphertext && texts.includes(message.ciphertext);
+  if (isTextKnown) return payload; // no other device has edited the message
+  const [original, own, current] = await Promise.all([
     texts[0] ? decryptContent(message, texts[0]) : null,
     decryptContent(message, String(payload?.ciphertext)),
     decryptContent(message),
@@ -61,7 +62,7 @@ async function rebaseEdit(edit: PendingOperation, message: MessageEnvelope): Pro
   const conversation = await getLocalConversation(conversationId, getAccountDb());
   if (!conversation || !own || !current) return isOutdated ? null : payload;
   const [ownText, currentText] = [own.caption ?? '', current.caption ?? ''];
-  const merged = before && mergeChecklistEdits(before.caption ?? '', ownText, currentText);
+  const merged = original && mergeChecklistEdits(original.caption ?? '', ownText, currentText);
   const content = buildEditedContent(
     own.renderText,
     merged ?? (isOutdated ? currentText : ownText),
@@ -79,12 +80,12 @@ async function decryptContent(message: MessageEnvelope, ciphertext = message.cip
 }
 
 /** Returns the files that neither side has deleted, and those that either has added. */
-function mergeFiles(known: string[], own: MessageAttachment[], current: MessageAttachment[]) {
+function mergeFiles(originalIds: string[], own: MessageAttachment[], current: MessageAttachment[]) {
   const ownIds = own.map(({ attachmentId }) => attachmentId);
   const currentIds = current.map(({ attachmentId }) => attachmentId);
   const others = current.filter(({ attachmentId }) => !ownIds.includes(attachmentId));
   return [...own, ...others].filter(({ attachmentId: id }) => {
-    const isNew = !known.includes(id);
+    const isNew = !originalIds.includes(id);
     return isNew || (ownIds.includes(id) && currentIds.includes(id));
   });
 }

@@ -111,7 +111,7 @@ test.each([
   try {
     store().setActiveConversation('chat', context);
     await store().loadOlderHistory(context);
-    await vi.advanceTimersByTimeAsync(3900);
+    await vi.advanceTimersByTimeAsync(3900); // retries follow after 1 s, 2 s and 4 s
     expect(requests).toHaveBeenCalledTimes(requestCount);
     stop();
     setOnlineForTest(false);

@@ -41,10 +41,10 @@ async function readStoredMessage(row: MessageRow | undefined) {
 
 const toRows = (messages: TimelineMessage[]) => messages.map((message) => toRow(message, ownUserId()));
 
-/** Returns the rows that the list does not contain yet, so that no message appears twice. */
-function rowsNotIn(rows: MessageRow[], added: MessageRow[]): MessageRow[] {
-  const known = new Set(rows.map((row) => row.messageId));
-  return added.filter((row) => !known.has(row.messageId));
+/** Returns the rows that are not displayed yet, so that no message appears twice. */
+function excludeDisplayed(rows: MessageRow[], displayedRows: MessageRow[]): MessageRow[] {
+  const displayedIds = new Set(displayedRows.map((row) => row.messageId));
+  return rows.filter((row) => !displayedIds.has(row.messageId));
 }
 
 /** For automatic retries: does nothing once the user has left the chat. */
@@ -53,7 +53,7 @@ const whileOpen =
     if (messageState.getState().activeConversationId === context.conversationId) void load(context);
   };
 
-// Up
+// Older messages
 
 const getPrefetches = perAccountAndMode(() => new Map<string, Promise<void>>());
 
@@ -84,31 +84,35 @@ async function showOlder(
   limit: number,
 ): Promise<void> {
   const { conversationId } = context;
-  const addRows = (messages: TimelineMessage[], hasMoreOlder: boolean) =>
+  const addRows = (messages: TimelineMessage[], { hasMoreOlder }: { hasMoreOlder: boolean }) =>
     updateTimeline(conversationId, ({ rows }) => {
       // A jump or a return to the end may have replaced the rows in the meantime.
       const isUnchanged = oldestDelivered(rowsOf(conversationId))?.sequence === oldest?.sequence;
       if (!isUnchanged) return { isLoadingOlder: false };
-      return { rows: [...rows, ...rowsNotIn(rows, toRows(messages))], isLoadingOlder: false, hasMoreOlder };
+      return {
+        rows: [...rows, ...excludeDisplayed(toRows(messages), rows)],
+        isLoadingOlder: false,
+        hasMoreOlder,
+      };
     });
   const readStored = async () => {
     const stored = await readStoredMessage(oldest);
     return !oldest || stored ? readOlderRun(conversationId, stored, limit) : null;
   };
-  const run = await readAndPaint(conversationId, readStored, (found) => {
-    if (found?.messages.length) addRows(found.messages, true);
+  const run = await readAndPaint(conversationId, readStored, (storedRun) => {
+    if (storedRun?.messages.length) addRows(storedRun.messages, { hasMoreOlder: true });
   });
   if (run?.messages.length) return;
-  if (run?.end !== 'gap' && !(await readHistoryEnd(conversationId)).hasMore) return addRows([], false);
+  if (run?.end !== 'gap' && !(await readHistoryEnd(conversationId)).hasMore)
+    return addRows([], { hasMoreOlder: false });
   const beforeSequence = run?.last?.sequence ?? oldest?.sequence;
   const page = await fetchPage(context, { beforeSequence, limit, screenSized: true });
   if (!timelineOf(conversationId)?.hasMoreNewer) await advanceSyncState(conversationId, page, beforeSequence);
   const readFetched = () => readTimelineMessages(page.messages.map((message) => message.id));
   await readAndPaint(conversationId, readFetched, (fetched) =>
-    addRows(
-      fetched.filter((message) => !message.hiddenLocally).sort(bySequenceDescending),
-      page.hasMore === true,
-    ),
+    addRows(fetched.filter((message) => !message.hiddenLocally).sort(bySequenceDescending), {
+      hasMoreOlder: page.hasMore === true,
+    }),
   );
 }
 
@@ -121,8 +125,8 @@ export async function prefetchOlderHistory(
   const timeline = timelineOf(conversationId);
   const oldest = oldestDelivered(timeline?.rows ?? []);
   if (!timeline || !oldest || timeline.hasMoreNewer || !timeline.hasMoreOlder) return;
-  const running = getPrefetches();
-  if (running.has(conversationId)) return;
+  const prefetches = getPrefetches();
+  if (prefetches.has(conversationId)) return;
   if ((['older', 'ahead'] as const).some((request) => isPaused(request, conversationId, oldest.sequence)))
     return;
   const rowCount = Math.min(Math.max(Math.trunc(rowsAhead) || 1, 1), PREFETCH_MAX_ROWS);
@@ -139,12 +143,12 @@ export async function prefetchOlderHistory(
       log('prefetchOlderHistory failed', { conversationId, error });
       pauseAfterFailure('ahead', conversationId, oldest.sequence, () => {}); // the next page requests it
     })
-    .finally(() => running.delete(conversationId));
-  running.set(conversationId, job);
+    .finally(() => prefetches.delete(conversationId));
+  prefetches.set(conversationId, job);
   await job;
 }
 
-// Down
+// Newer messages
 
 /** Returns false if a jump or a return to the end has replaced the rows since `newest` was the last one. */
 const isStillNewest = (newest: Pick<MessageRow, 'messageId'>, rows: MessageRow[]) =>
@@ -174,7 +178,7 @@ async function showStoredNewer(
     updateTimeline(conversationId, (timeline) =>
       isStillNewest(row, timeline.rows)
         ? {
-            rows: [...rowsNotIn(timeline.rows, newer.rows), ...timeline.rows],
+            rows: [...excludeDisplayed(newer.rows, timeline.rows), ...timeline.rows],
             hasMoreNewer: !newer.reachedEnd,
             pendingNewerCount: newer.reachedEnd ? 0 : timeline.pendingNewerCount,
           }
@@ -210,7 +214,7 @@ export async function loadNewerHistory(context: ConversationContext): Promise<vo
   }
 }
 
-// To one message
+// Jumps to a single message
 
 /** Returns the target's index in the new rows, or null if it cannot be shown. */
 export async function jumpToMessage(
@@ -219,10 +223,10 @@ export async function jumpToMessage(
   beforeRender?: (() => void) | null,
 ): Promise<number | null> {
   const { conversationId } = context;
-  const cached = await showWindowAround(conversationId, messageId, { beforeRender });
-  if (cached !== null) {
+  const storedIndex = await showWindowAround(conversationId, messageId, { beforeRender });
+  if (storedIndex !== null) {
     log('jumpToMessage: served from cache', { conversationId });
-    return cached;
+    return storedIndex;
   }
   try {
     const page = await fetchPage(context, { aroundMessageId: messageId, limit: HISTORY_PAGE_SIZE });
