@@ -3,9 +3,9 @@ export interface AudioPlayerStatus {
   /** In seconds, like `duration`, which is 0 until it is known. */
   currentTime: number;
   duration: number;
-  /** The sound has finished. May be reported more than once. */
+  /** Playback has finished. May be reported more than once. */
   hasEnded: boolean;
-  /** The sound cannot be played. */
+  /** The file cannot be played. */
   hasFailed: boolean;
 }
 
@@ -23,12 +23,12 @@ export interface LockScreenMetadata {
 
 /** Errors in a player only lead to silence: no method throws. */
 export interface AudioPlayer {
-  /** Loads another sound from the start. Rate and loop have to be set again. */
+  /** Loads another file from the start. Rate and loop have to be set again. */
   replace(uri: string): void;
   play(): void;
   pause(): void;
   seekTo(seconds: number): void;
-  /** Repeats the sound automatically. */
+  /** Repeats the file automatically. */
   setLoop(isOn: boolean): void;
   /** Changes the speed but not the pitch. */
   setRate(rate: number): void;

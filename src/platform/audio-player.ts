@@ -5,5 +5,5 @@ import { openPlayer, wrapExpoPlayer } from './expo-player';
 export const createAudioPlayer = (uri: string | number, listener: AudioPlayerListener): AudioPlayer =>
   wrapExpoPlayer(openPlayer(uri), listener, ({ error }) => Boolean(error));
 
-/** For the one sound that keeps playing across all screens. */
+/** For the audio that keeps playing across all screens. */
 export const createMainPlayer = createAudioPlayer;

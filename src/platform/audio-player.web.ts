@@ -27,8 +27,8 @@ function openMainPlayer(uri: string) {
 }
 
 /**
- * For the one sound that keeps playing across all screens. Some browsers autoplay only in an element that a
- * tap has started before. All sounds share one element, so that the next message starts automatically.
+ * For the audio that keeps playing across all screens. Some browsers autoplay only in an element that a tap
+ * has started before. All files share one element, so that the next message starts automatically.
  */
 export function createMainPlayer(uri: string, listener: AudioPlayerListener): AudioPlayer {
   mainListener = listener;

@@ -17,7 +17,7 @@ export async function startRecorder(): Promise<AudioRecorder | null> {
   const release = async () => {
     recorder.release();
     deactivateKeepAwake(KEEP_AWAKE_TAG).catch(() => {});
-    await applyBaseAudioMode().catch(() => {}); // the recording matters more than the audio mode of the next sound
+    await applyBaseAudioMode().catch(() => {}); // the recording matters more than the audio mode of later playback
   };
   try {
     await recorder.prepareToRecordAsync();

@@ -4,7 +4,7 @@ import { onCallStart } from './call-store';
 interface VideoNotePlaybackState {
   playingAttachmentId: string | null;
   play(attachmentId: string): void;
-  /** Does nothing if another sound has already taken the slot. */
+  /** Does nothing if something else has already taken the slot. */
   stop(attachmentId: string): void;
 }
 
@@ -30,8 +30,8 @@ export const onAudioFocusLost = (holder: string, callback: () => void) =>
   });
 
 /**
- * For sounds that have to be loaded first. Returns a function that reports whether they may still start, as
- * nothing else has since.
+ * For audio that has to be loaded first. Returns a function that reports whether it may still start, because
+ * nothing else has in the meantime.
  */
 export function createAudioFocusCheck(): () => boolean {
   const holder = useVideoNotePlaybackStore.getState().playingAttachmentId;

@@ -83,7 +83,7 @@ test('a playlist closes with its screen unless one of its songs is playing', () 
   expect(player()).toMatchObject({ playlist: [], playlistSource: null, playlistOpen: false });
 });
 
-test('the next sound in the chat may start automatically for 30 seconds', () => {
+test('the next song or voice message in the chat may start automatically for 30 seconds', () => {
   vi.useFakeTimers({ now: 1000 });
   player().setOrder(['a', 'b']);
   player().startSession(session('a', true));
@@ -127,7 +127,7 @@ test('updates that change nothing notify no subscribers', () => {
 test.each([
   ['another account', () => setActiveAccountScope('another user')],
   ['the decoy PIN', () => setDecoyMode(true)],
-])('%s stops the sound and clears the playlist, but keeps the playback preferences', (_name, change) => {
+])('%s stops playback and clears the playlist, but keeps the playback preferences', (_name, change) => {
   player().setPlaylist(songs('a'), 'chat');
   player().startSession(session('a'));
   player().cycleRate();

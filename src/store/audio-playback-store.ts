@@ -2,7 +2,7 @@ import { createAccountStore } from '@/core/account-store';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { isOver } from '@/tools/is-over';
 
-/** The sound that is playing. Replaced as a whole, never mutated. */
+/** The audio that is playing. Replaced as a whole, never mutated. */
 export interface AudioPlaybackSession {
   attachmentId: string;
   /** An address that the player can open directly. */
@@ -17,7 +17,7 @@ export interface AudioPlaybackSession {
   durationSeconds?: number;
 }
 
-/** Controls of the only player. They do nothing once its sound has ended. */
+/** Controls of the only player. They do nothing once playback has ended. */
 export interface AudioController {
   toggle(): void;
   seekTo(seconds: number): void;

@@ -1,10 +1,10 @@
+import type { AttachmentAudioProps } from './attachment-audio-props';
 import { Song } from './song';
-import type { SoundProps } from './sound-props';
 import { VoiceMessage } from './voice-message';
 
 /** A voice message or a song. */
-export function AttachmentAudio(props: SoundProps) {
+export function AttachmentAudio(props: AttachmentAudioProps) {
   const { attachmentId, waveform } = props.attachment;
-  const Sound = waveform?.length ? VoiceMessage : Song;
-  return <Sound key={attachmentId} {...props} />;
+  const Player = waveform?.length ? VoiceMessage : Song;
+  return <Player key={attachmentId} {...props} />;
 }

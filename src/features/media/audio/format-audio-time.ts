@@ -1,7 +1,7 @@
 import { formatFileSize, type MessageAttachment } from '@/model/contents/attachments';
 import { formatPlaybackTime } from '@/model/playback-time';
 
-/** The player's state for a sound. All zero while something else is playing. */
+/** The player's state for one attachment. All zero while something else is playing. */
 export interface Playback {
   isPlaying: boolean;
   /** Seconds, like `duration`, which is 0 until the player knows it. */

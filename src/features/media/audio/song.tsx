@@ -8,14 +8,21 @@ import { MediaPlayBadge } from '../play-badge';
 import { songCoverOf, songTitleOf } from '../playback/tracks';
 import { PressableOverlay } from '../pressable-overlay';
 import type { AttachmentFileState } from '../use-attachment-file';
+import type { AttachmentAudioProps } from './attachment-audio-props';
 import { formatSongTime } from './format-audio-time';
-import type { SoundProps } from './sound-props';
+import { useAudioFile, usePlayback, usePlaybackToggle } from './use-playback';
 import { useSongDuration, useSongTags } from './use-song-details';
-import { usePlayback, usePlaybackToggle, useSoundFile } from './use-sound';
 
-export function Song({ attachment, own, selectionMode, onToggleSelect, last, ...props }: SoundProps) {
+export function Song({
+  attachment,
+  own,
+  selectionMode,
+  onToggleSelect,
+  last,
+  ...props
+}: AttachmentAudioProps) {
   const styles = useStyles();
-  const file = useSoundFile(attachment);
+  const file = useAudioFile(attachment);
   const playback = usePlayback(attachment);
   const tags = useSongTags(attachment, file.uri);
   const measuredDuration = useSongDuration(attachment, file.uri);

@@ -7,16 +7,22 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from '../circular-progress';
 import { PressableOverlay } from '../pressable-overlay';
 import type { AttachmentFileState } from '../use-attachment-file';
+import type { AttachmentAudioProps } from './attachment-audio-props';
 import { formatVoiceTime } from './format-audio-time';
-import type { SoundProps } from './sound-props';
-import { usePlayback, usePlaybackToggle, useSoundFile } from './use-sound';
+import { useAudioFile, usePlayback, usePlaybackToggle } from './use-playback';
 import { useTranscript } from './use-transcript';
 import { Waveform } from './waveform';
 
-export function VoiceMessage({ attachment, own, selectionMode, onToggleSelect, ...props }: SoundProps) {
+export function VoiceMessage({
+  attachment,
+  own,
+  selectionMode,
+  onToggleSelect,
+  ...props
+}: AttachmentAudioProps) {
   const styles = useStyles();
   const tints = useTints(own);
-  const file = useSoundFile(attachment);
+  const file = useAudioFile(attachment);
   const playback = usePlayback(attachment);
   const transcript = useTranscript(attachment);
   const play = usePlaybackToggle(attachment, file, {
@@ -41,7 +47,7 @@ export function VoiceMessage({ attachment, own, selectionMode, onToggleSelect, .
           own={own}
           onCancel={selectionMode ? onToggleSelect : file.cancel}
         />
-        <View style={styles.sound} pointerEvents="none">
+        <View style={styles.waveform} pointerEvents="none">
           <Waveform
             values={attachment.waveform ?? []}
             playedFraction={duration > 0 ? position / duration : 0}
@@ -158,7 +164,7 @@ const useStyles = makeStyles((colors) => ({
   },
   ownMark: { backgroundColor: colors.bubbleOwnFill },
   play: { marginLeft: 3 },
-  sound: { flex: 1, gap: 3 },
+  waveform: { flex: 1, gap: 3 },
   time: { color: colors.textSecondary, fontSize: 12 },
   ownTime: { color: colors.bubbleOwnMeta },
   button: {

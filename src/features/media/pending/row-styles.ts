@@ -14,7 +14,7 @@ export function formatAudioUploadStatus({ upload, attachment: { durationSeconds 
   return formatStoppedUpload(upload) ?? upload.sizeText ?? duration ?? 'Загрузка…';
 }
 
-/** Shared by the rows of sounds and files. */
+/** Shared by the rows of audio and other files. */
 export const rowStyles = StyleSheet.create({
   // As high as the card that replaces it after sending.
   row: { flexDirection: 'row', alignItems: 'center', gap: 10, marginBottom: 4 },

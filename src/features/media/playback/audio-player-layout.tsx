@@ -7,7 +7,7 @@ import { lazyComponent } from '@/ui/lazy-component';
 const Host = lazyComponent(() => import('./audio-player-host').then((file) => file.AudioPlayerHost));
 const PlaylistSheet = lazyComponent(() => import('./playlist-sheet').then((file) => file.AudioPlaylistSheet));
 
-/** Loads the player in advance; otherwise the first sound would start late. */
+/** Loads the player in advance; otherwise playback would start late the first time. */
 export function prepareAudioPlayer() {
   void Host.fetch();
   wakeAudioOutput();
@@ -24,7 +24,7 @@ export function AudioPlayerLayout({ children }: { children: ReactNode }) {
   );
 }
 
-/** Mounted when the first sound starts, and from then on. */
+/** Mounted when audio is first played, and from then on. */
 function Player() {
   const hasSession = useAudioPlaybackStore((state) => state.session !== null);
   const [isMounted, setMounted] = useState(false);

@@ -132,7 +132,7 @@ async function failPlayback() {
   await vi.advanceTimersByTimeAsync(0);
 }
 
-test('an unplayable sound is closed, and reported with a toast', async () => {
+test('an unplayable file is closed, and reported with a toast', async () => {
   start('a');
   await failPlayback();
   expect(playingId()).toBeUndefined();

@@ -9,7 +9,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { Control, LoopControl, PlayControl, ShuffleControl, SkipControl } from './player-controls';
 import { ProgressTrack } from './progress-track';
 
-/** The current sound, in one row. */
+/** The current song or voice message, in one row. */
 export function AudioStrip() {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -8,7 +8,7 @@ const HEIGHT = 60;
 
 const useHasSession = () => useAudioPlaybackStore((state) => state.session !== null);
 
-/** Floats over its parent's content, so that nothing moves when a sound starts. */
+/** Floats over its parent's content, so that nothing moves when playback starts. */
 export function AudioOverlayStrip({ top }: { top: number }) {
   if (!useHasSession()) return null;
   return (

@@ -24,7 +24,7 @@ export function listChatAudio(conversationId: string, rows: readonly MessageRow[
 /** Finds a voice message. Songs are ignored: they start automatically only while they are in view. */
 export function findVoiceMessage(rows: readonly MessageRow[], attachmentId: string) {
   for (const row of rows) {
-    const attachment = row.attachments.find((sound) => sound.attachmentId === attachmentId);
+    const attachment = row.attachments.find((candidate) => candidate.attachmentId === attachmentId);
     if (attachment) return attachment.waveform ? { row, attachment } : null;
   }
   return null;

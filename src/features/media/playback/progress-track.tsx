@@ -12,7 +12,7 @@ interface ProgressTrackProps {
   hasThumb?: boolean;
 }
 
-/** Progress of the sound. Dragging seeks once the finger is lifted. */
+/** Playback progress of the current audio. Dragging seeks once the finger is lifted. */
 export function ProgressTrack({ preview, onPreview, hasThumb }: ProgressTrackProps) {
   const styles = useStyles();
   const currentTime = useAudioPlaybackStore((state) => state.currentTime);

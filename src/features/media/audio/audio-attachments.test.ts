@@ -4,7 +4,7 @@ import type { MessageAttachment } from '@/model/contents/attachments';
 import { registerAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
 import type { FileStatus } from '../use-attachment-file';
 import { formatSongTime, formatVoiceTime } from './format-audio-time';
-import { playOrPause } from './play-sound';
+import { playOrPause } from './play-or-pause';
 import { resampleWaveform } from './resample-waveform';
 
 const streaming = vi.hoisted(() => ({ isPossible: true }));
@@ -25,7 +25,7 @@ test.each([
   expect([Math.min(...bars), Math.max(...bars)]).toEqual([0.12, 1]);
 });
 
-test('a sound of constant volume keeps its height, and each bar is the peak of its section', () => {
+test('the waveform of a constant volume stays flat, and each bar is the peak of its section', () => {
   expect(resampleWaveform([0.5, 0.51], 60)).toEqual([...Array(6).fill(0.5), ...Array(6).fill(0.51)]);
   const peaks = Array.from({ length: 24 }, (_, index) => (index === 5 ? 1 : index % 2 === 0 ? 0 : 0.5));
   expect(resampleWaveform(peaks, 60).indexOf(1)).toBe(2);
@@ -41,37 +41,37 @@ test.each([
   ['paused at its start', playbackAt(0, false), 42, '0:42', '0:42, 2 КБ'],
   ['paused later', playbackAt(6.6, false), 42, '0:07', '0:07 / 0:42, 2 КБ'],
   ['of unknown length', STOPPED, 0, '2 КБ', '2 КБ'],
-])('the text under a sound, %s', (_, playback, total, voice, song) => {
+])('the text below audio that is %s', (_, playback, total, voice, song) => {
   expect(formatVoiceTime(playback, total, file)).toBe(voice);
   expect(formatSongTime(playback, total, file)).toBe(song);
 });
 
-const sound = { attachmentId: 'sound' } as MessageAttachment;
+const attachment = { attachmentId: 'song' } as MessageAttachment;
 const nowPlaying = { title: 'Мост', subtitle: '', artworkUrl: null, isVoice: false };
 const download = vi.fn();
 const toggle = vi.fn();
 const tap = (status: FileStatus) => {
   const isStopped = status === 'failed' || status === 'cancelled';
-  const uri = status === 'available' ? 'file:///sound' : null;
-  return playOrPause(sound, { status, isStopped, uri, download }, nowPlaying);
+  const uri = status === 'available' ? 'file:///song' : null;
+  return playOrPause(attachment, { status, isStopped, uri, download }, nowPlaying);
 };
 const playing = () => useAudioPlaybackStore.getState().session?.uri;
 
 beforeEach(() => {
   vi.clearAllMocks();
-  vi.mocked(startStreaming).mockResolvedValue('/m/sound');
+  vi.mocked(startStreaming).mockResolvedValue('/m/song');
   streaming.isPossible = true;
   registerAudioController({ toggle } as never);
   useAudioPlaybackStore.getState().dismiss();
 });
 
 test.each<[FileStatus, string, object]>([
-  ['available', 'plays', { uri: 'file:///sound', downloads: 0 }],
-  ['missing', 'plays while downloading', { uri: '/m/sound', downloads: 0 }],
-  ['downloading', 'plays while downloading', { uri: '/m/sound', downloads: 0 }],
+  ['available', 'plays', { uri: 'file:///song', downloads: 0 }],
+  ['missing', 'plays while downloading', { uri: '/m/song', downloads: 0 }],
+  ['downloading', 'plays while downloading', { uri: '/m/song', downloads: 0 }],
   ['failed', 'is downloaded', { uri: undefined, downloads: 1 }],
   ['cancelled', 'is downloaded', { uri: undefined, downloads: 1 }],
-])('tapping a sound that is %s: it %s', async (status, _, expected) => {
+])('tapping audio that is %s: it %s', async (status, _, expected) => {
   await tap(status);
   expect({ uri: playing(), downloads: download.mock.calls.length }).toEqual(expected);
   await tap(status);
@@ -81,7 +81,7 @@ test.each<[FileStatus, string, object]>([
 test.each([
   ['cannot be streamed', false],
   ['has no stream URL at the moment', true],
-])('a sound that %s is downloaded only once', async (_, isPossible) => {
+])('audio that %s is downloaded only once', async (_, isPossible) => {
   streaming.isPossible = isPossible;
   vi.mocked(startStreaming).mockResolvedValue(null);
   await tap('missing');
@@ -89,12 +89,12 @@ test.each([
   expect(download).toHaveBeenCalledTimes(1);
 });
 
-test('a sound whose stream starts late does not replace one started in the meantime', async () => {
+test('audio whose stream starts late does not replace audio that was started in the meantime', async () => {
   const pendingTap = tap('missing');
   useAudioPlaybackStore
     .getState()
     .startSession({ ...nowPlaying, attachmentId: 'other', uri: 'file:///other' });
   await pendingTap;
   expect(playing()).toBe('file:///other');
-  expect(stopStreaming).toHaveBeenCalledWith('sound');
+  expect(stopStreaming).toHaveBeenCalledWith('song');
 });

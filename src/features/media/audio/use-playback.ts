@@ -4,10 +4,10 @@ import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { prepareAudioPlayer } from '../playback/audio-player-layout';
 import { type AttachmentFileState, useAttachmentFile, useDownloadWhenShown } from '../use-attachment-file';
 import type { Playback } from './format-audio-time';
-import { type NowPlayingInfo, playOrPause } from './play-sound';
+import { type NowPlayingInfo, playOrPause } from './play-or-pause';
 
-/** Downloads sounds as soon as they are shown, whatever the settings for photos and videos. */
-export function useSoundFile(attachment: MessageAttachment): AttachmentFileState {
+/** Downloads the audio as soon as it is shown, whatever the settings for photos and videos. */
+export function useAudioFile(attachment: MessageAttachment): AttachmentFileState {
   const file = useAttachmentFile(attachment);
   useDownloadWhenShown(file, true);
   useEffect(prepareAudioPlayer, []);
@@ -16,7 +16,7 @@ export function useSoundFile(attachment: MessageAttachment): AttachmentFileState
 
 type PlaybackState = ReturnType<typeof useAudioPlaybackStore.getState>;
 
-/** Returns the state of the player if it plays this sound. Otherwise, the player causes no re-renders. */
+/** Returns the player's state if it plays this attachment. Otherwise, the player causes no re-renders. */
 export function usePlayback({ attachmentId }: MessageAttachment): Playback & { isCurrent: boolean } {
   const isCurrent = ({ session }: PlaybackState) => session?.attachmentId === attachmentId;
   return {
@@ -28,8 +28,8 @@ export function usePlayback({ attachmentId }: MessageAttachment): Playback & { i
 }
 
 /**
- * Returns the tap handler of a sound. Also starts a voice message automatically when the one before it has
- * ended, once its file is on the device.
+ * Returns the tap handler of an audio attachment. Also starts a voice message automatically when the one
+ * before it has ended, once its file is on the device.
  */
 export function usePlaybackToggle(
   attachment: MessageAttachment,

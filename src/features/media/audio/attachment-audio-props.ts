@@ -1,6 +1,6 @@
 import type { MessageAttachment } from '@/model/contents/attachments';
 
-export interface SoundProps {
+export interface AttachmentAudioProps {
   attachment: MessageAttachment;
   /** Uses the colours of the user's own messages. */
   own: boolean;

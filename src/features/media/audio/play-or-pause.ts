@@ -9,14 +9,14 @@ import {
 } from '@/store/audio-playback-store';
 import type { AttachmentFileState } from '../use-attachment-file';
 
-/** What the player displays for a sound. */
+/** What the player displays for an audio attachment. */
 export type NowPlayingInfo = Omit<AudioPlaybackSession, 'attachmentId' | 'uri'>;
 
 type FileState = Pick<AttachmentFileState, 'status' | 'isStopped' | 'uri' | 'download'>;
 
 const getSession = () => useAudioPlaybackStore.getState().session;
 
-/** Starts, pauses or resumes a sound. A sound that is not on the device is streamed or, if that fails, downloaded. */
+/** Starts, pauses or resumes an audio attachment. Streams or downloads it if it is not on the device. */
 export async function playOrPause(
   attachment: MessageAttachment,
   file: FileState,
