@@ -2,7 +2,7 @@ import { appAlert } from '@/store/alert-store';
 import { selectMiniAppEntry, useMiniAppStore } from '@/store/mini-app-store';
 
 /** Closes a mini app, after confirmation if the page requires it. Returns whether it was closed. */
-export async function closeMiniApp(sessionId: string, skipConfirm = false): Promise<boolean> {
+export async function closeMiniApp(sessionId: string, { skipConfirm = false } = {}): Promise<boolean> {
   const getEntry = () => selectMiniAppEntry(useMiniAppStore.getState(), sessionId);
   const close = () => useMiniAppStore.getState().close(sessionId);
   if (skipConfirm || !getEntry()?.ui.closingConfirmation) {

@@ -286,7 +286,7 @@ test('an app that closes on its own dismisses the confirmation and counts as clo
   const closed = closeMiniApp('a 1');
   await waitForAlert();
   expect(store().entries).toHaveLength(1);
-  await closeMiniApp('a 1', true);
+  await closeMiniApp('a 1', { skipConfirm: true });
   useAppAlertStore.getState().withdraw('a 1');
   expect([await closed, store().entries]).toEqual([true, []]);
 });

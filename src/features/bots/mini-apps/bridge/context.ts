@@ -26,7 +26,7 @@ export interface MiniAppBridgeContext {
   session: MiniAppSession;
   /** Without an origin, any page in the view receives it. Responses only go to the requesting page. */
   send(eventType: string, eventData?: object, origin?: string): void;
-  close(skipConfirm: boolean): void;
+  close(options?: { skipConfirm: boolean }): void;
   openExternalLink(url: string): void;
   openInternalLink(path: string): void;
   /** Resolves to the id of the tapped button, or null. */

@@ -225,7 +225,7 @@ test("a third-party page's requests for storage and data are refused", async () 
     ['custom_method_invoked', { req_id: '1', error: 'too much' }, HOME],
   ]);
   expect(api.data).toHaveBeenCalledWith('s', 'text');
-  expect(context.close).toHaveBeenCalledWith(true);
+  expect(context.close).toHaveBeenCalledWith({ skipConfirm: true });
   expect(useMediaToastStore.getState().message).toMatch(/^Не удалось отправить/);
 });
 

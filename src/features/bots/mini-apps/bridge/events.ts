@@ -71,7 +71,7 @@ const EVENT_HANDLERS: Record<string, (event: PageEvent) => unknown> = {
     setUi({ fullscreen: false });
     respond('fullscreen_changed', { is_fullscreen: false });
   },
-  web_app_close: ({ context }) => context.close(true),
+  web_app_close: ({ context }) => context.close({ skipConfirm: true }),
   web_app_setup_closing_behavior: ({ fields, setUi }) =>
     setUi({ closingConfirmation: fields.need_confirmation === true }),
   web_app_setup_swipe_behavior: ({ fields, setUi }) =>
@@ -116,7 +116,7 @@ const EVENT_HANDLERS: Record<string, (event: PageEvent) => unknown> = {
     await sendMiniAppData(session.sessionId, data).catch(() =>
       toast('Не удалось отправить данные боту — попробуйте ещё раз'),
     );
-    close(true);
+    close({ skipConfirm: true });
   },
   async web_app_share_to_feed({ context, fields, respond }) {
     const text = asString(fields.text).trim();

@@ -20,7 +20,7 @@ const run = (script: string) => window.eval(script);
 let events: { eventType: string; eventData: string }[];
 const getUserMedia = vi.fn(async (_constraints: object) => 'stream');
 
-Object.defineProperty(navigator, 'mediaDevices', { value: { getUserMedia: getUserMedia } });
+Object.defineProperty(navigator, 'mediaDevices', { value: { getUserMedia } });
 run(NATIVE_BRIDGE_SCRIPT);
 page.ReactNativeWebView = { postMessage: (text: string) => events.push(JSON.parse(text)) };
 beforeEach(() => {
@@ -48,7 +48,7 @@ test('the page reports whether the touched list is scrolled to the top', () => {
   expect(reports()).toEqual([true, false, true]);
 });
 
-test('access to camera and microphone waits for permission from the client', async () => {
+test('the page gets the camera or microphone only after the client allows it', async () => {
   const { mediaDevices } = navigator;
   const [allowed, refused] = [{ video: true }, { audio: true }].map((constraints) =>
     mediaDevices.getUserMedia(constraints),
@@ -68,15 +68,15 @@ test('access to camera and microphone waits for permission from the client', asy
   expect(getUserMedia.mock.calls).toEqual([[{ video: true }]]);
 });
 
-test('an event is received once, and only by the page it is meant for', () => {
+test('an event reaches each bridge object of the page once, and no page of another origin', () => {
   const receiveEvent = vi.fn();
-  run(receiveEventScript('nobody_listens'));
+  run(receiveEventScript('before_the_bridge_has_loaded'));
   page.Kestrup = { WebView: { receiveEvent } };
   run(receiveEventScript('one', { text: '"</script>\u2028' }));
   page.Telegram = { WebView: page.Kestrup.WebView };
   run(receiveEventScript('two', undefined, location.origin));
   run(receiveEventScript('three', {}, 'https://stranger.example'));
-  page.Telegram = { WebView: { receiveEvent } };
+  page.Telegram = { WebView: { receiveEvent } }; // now a separate object
   run(receiveEventScript('four'));
   expect(receiveEvent.mock.calls).toEqual([
     ['one', { text: '"</script>\u2028' }],
@@ -89,9 +89,9 @@ test('an event is received once, and only by the page it is meant for', () => {
 test.each([
   ['https://a.example/', '#'],
   ['https://a.example/#tab', '#tab&'],
-])('the launch URL of %s carries its parameters behind the "#"', (url, start) => {
-  const address = buildLaunchUrl({ url, initData: 'user=a b&hash=1', startParam: '' } as MiniAppSession);
-  const { origin, hash } = new URL(address);
+])('the launch URL of %s contains the parameters after the "#"', (url, start) => {
+  const launchUrl = buildLaunchUrl({ url, initData: 'user=a b&hash=1', startParam: '' } as MiniAppSession);
+  const { origin, hash } = new URL(launchUrl);
   expect([origin, hash.startsWith(start)]).toEqual(['https://a.example', true]);
   const pairs = [...new URLSearchParams(hash.slice(start.length))];
   expect(pairs.map(([name]) => name)).toEqual(
@@ -108,8 +108,8 @@ test('only pages reached by the launch itself get its permissions', () => {
   launch.addOrigin('https://redirected.example');
   launch.finish();
   launch.addOrigin('https://stranger.example');
-  const hosts = ['a', 'redirected', 'stranger'].map((name) => launch.getPage(`https://${name}.example`));
-  expect(hosts.map(({ isLaunchPage }) => isLaunchPage)).toEqual([true, true, false]);
+  const pages = ['a', 'redirected', 'stranger'].map((name) => launch.getPage(`https://${name}.example`));
+  expect(pages.map(({ isLaunchPage }) => isLaunchPage)).toEqual([true, true, false]);
 });
 
 test.each([
@@ -130,6 +130,6 @@ test.each([
   ['http://a.example/', 'open in browser'],
   ['tel:112', 'ignore'],
   ['intent://x#Intent;end', 'ignore'],
-])('a link to %s: %s', (url, action) => {
+])('the action for a link to %s is "%s"', (url, action) => {
   expect(getLinkAction(url)).toBe(action);
 });

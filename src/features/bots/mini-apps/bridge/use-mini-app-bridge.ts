@@ -32,7 +32,7 @@ export function useMiniAppBridge(options: BridgeOptions) {
   const context: MiniAppBridgeContext = {
     session,
     send: (eventType, eventData, origin) => page.current?.send(eventType, eventData, origin),
-    close: (skipConfirm) => void closeMiniApp(sessionId, skipConfirm),
+    close: (options) => void closeMiniApp(sessionId, options),
     viewport: { height: viewportHeight, isExpanded: ui.expanded },
     safeArea: {
       top: ui.fullscreen ? insets.top : 0,

@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
 import type { SharedValue } from 'react-native-reanimated';
-import type { SheetDragMoves } from './use-sheet-drag';
+import type { SheetDragHandlers } from './use-sheet-drag';
 
 export interface ContentGestureProps {
   /** The page allows vertical swipes. */
   isEnabled: boolean;
   isPageAtTop: SharedValue<boolean>;
-  moves: SheetDragMoves;
+  dragHandlers: SheetDragHandlers;
   children: ReactNode;
 }

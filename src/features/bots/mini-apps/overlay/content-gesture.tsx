@@ -5,8 +5,8 @@ import type { ContentGestureProps } from './content-gesture-props';
 import { resolveTouchOwner } from './sheet-gesture-rules';
 
 /** Lets the user drag the sheet down by its page while the page is scrolled to the top. */
-export function ContentGesture({ isEnabled, isPageAtTop, moves, children }: ContentGestureProps) {
-  const { onUpdate, onDeactivate } = moves;
+export function ContentGesture({ isEnabled, isPageAtTop, dragHandlers, children }: ContentGestureProps) {
+  const { onUpdate, onDeactivate } = dragHandlers;
   const start = useSharedValue({ absoluteX: 0, absoluteY: 0 });
   const swipe = usePanGesture({
     enabled: isEnabled,

@@ -8,7 +8,7 @@ interface ControlsProps {
   session: MiniAppSession;
   colors: MiniAppColors;
   /** The page handles going back. */
-  hasBack: boolean;
+  hasBackButton: boolean;
   isSeparateWindow: boolean;
   onBackOrClose(): void;
   onMinimize(): void;
@@ -46,11 +46,11 @@ export function FloatingControls({ top, ...props }: ControlsProps & { top: numbe
 
 type ButtonsProps = ControlsProps & Pick<RoundButtonProps, 'background'>;
 
-function LeaveButton({ hasBack, background, onBackOrClose }: ButtonsProps) {
+function LeaveButton({ hasBackButton, background, onBackOrClose }: ButtonsProps) {
   return (
     <RoundButton
-      icon={hasBack ? 'arrow-left' : 'x'}
-      label={hasBack ? 'Назад' : 'Закрыть'}
+      icon={hasBackButton ? 'arrow-left' : 'x'}
+      label={hasBackButton ? 'Назад' : 'Закрыть'}
       background={background}
       onPress={onBackOrClose}
     />

@@ -75,29 +75,28 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
 
   const [isMenuOpen, setMenuOpen] = useState(false);
   if (isHidden && isMenuOpen) setMenuOpen(false);
-  const goBackOrClose = () =>
-    ui.backButtonVisible ? bridge.send('back_button_pressed') : bridge.close(false);
+  const goBackOrClose = () => (ui.backButtonVisible ? bridge.send('back_button_pressed') : bridge.close());
   useBackPress(!isHidden, () => (isMenuOpen ? setMenuOpen(false) : goBackOrClose()));
   useNavigationBar(!isHidden, session.launchScreen?.navBarAlways ?? false);
 
-  const { dragY, headerDrag, moves } = useSheetDrag(sessionId, area.height);
+  const { dragY, headerDrag, dragHandlers } = useSheetDrag(sessionId, area.height);
   const heightAboveBar = Math.max(0, area.height - sheet.top - insets.bottom - MINI_APP_BAR_HEIGHT);
   const { layerStyle, sheetStyle } = useSheetPosition({ isActive, isHidden, heightAboveBar, dragY });
   const minimize = () => useMiniAppStore.getState().minimize();
   const controls = {
     session,
     colors,
-    hasBack: ui.backButtonVisible,
+    hasBackButton: ui.backButtonVisible,
     isSeparateWindow,
     onBackOrClose: goBackOrClose,
     onMinimize: minimize,
     onMenu: () => setMenuOpen(true),
   };
-  const isOverApp = !isSeparateWindow && (sheet.isPopup || !(ui.expanded || ui.fullscreen));
+  const isAppVisibleBehind = !isSeparateWindow && (sheet.isPopup || !(ui.expanded || ui.fullscreen));
 
   return (
     <Animated.View style={[styles.container, layerStyle]}>
-      {isHidden || isOverApp ? null : <Cover />}
+      {isHidden || isAppVisibleBehind ? null : <Cover />}
       <View
         ref={inertRef(isHidden)}
         role="dialog"
@@ -110,7 +109,7 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
         ]}
         onLayout={measure}
       >
-        {isOverApp ? <Backdrop label="Свернуть" style={styles.backdrop} onPress={minimize} /> : null}
+        {isAppVisibleBehind ? <Backdrop label="Свернуть" style={styles.backdrop} onPress={minimize} /> : null}
         <Animated.View
           style={[
             { width: sheet.width, height: sheet.height, backgroundColor: colors.page },
@@ -124,7 +123,11 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
             </GestureDetector>
           )}
           <View style={styles.page}>
-            <ContentGesture isEnabled={ui.verticalSwipes} isPageAtTop={isPageAtTop} moves={moves}>
+            <ContentGesture
+              isEnabled={ui.verticalSwipes}
+              isPageAtTop={isPageAtTop}
+              dragHandlers={dragHandlers}
+            >
               <MiniAppPage
                 key={reloadKey}
                 page={page}
@@ -172,7 +175,7 @@ function getShapeStyle({ isPopup }: SheetGeometry, isFullscreen: boolean, isSepa
   return isFullscreen || isSeparateWindow ? styles.fullWindow : styles.sheet;
 }
 
-/** Below the buttons on the right. */
+/** Positions the menu below the header buttons, at the right edge of the sheet. */
 function getMenuOffsets({ top, width }: SheetGeometry, windowWidth: number, inset: number) {
   return { topOffset: top + inset + 48, rightOffset: (windowWidth - width) / 2 + 12 };
 }

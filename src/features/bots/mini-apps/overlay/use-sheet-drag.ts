@@ -23,10 +23,10 @@ export function useSheetDrag(sessionId: string, areaHeight: number) {
     if (!canceled) scheduleOnRN(finishDrag, translationY);
   };
   const headerDrag = usePanGesture({ activeOffsetY: [-DRAG_START, DRAG_START], onUpdate, onDeactivate });
-  return { dragY, headerDrag, moves: { onUpdate, onDeactivate } };
+  return { dragY, headerDrag, dragHandlers: { onUpdate, onDeactivate } };
 }
 
-export type SheetDragMoves = ReturnType<typeof useSheetDrag>['moves'];
+export type SheetDragHandlers = ReturnType<typeof useSheetDrag>['dragHandlers'];
 
 function applyDragEnd(sessionId: string, distance: number, areaHeight: number) {
   const store = useMiniAppStore.getState();
