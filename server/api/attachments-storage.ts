@@ -28,8 +28,8 @@ export const storageRoutes = defineRoutes((api) => {
     '/storage/:key',
     ({ core, params }) => {
       const { attachment } = verifyStorageKey(core, 'upload', params.key);
-      const [first] = getReceivedRanges(attachment);
-      return createFileResponse('', { 'Upload-Offset': first?.[0] === 0 ? first[1] : 0 });
+      const [from, to] = getReceivedRanges(attachment)[0] ?? [0, 0];
+      return createFileResponse('', { 'Upload-Offset': from === 0 ? to : 0 });
     },
     { isPlain: true },
   );

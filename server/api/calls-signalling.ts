@@ -54,8 +54,8 @@ export const callEvents: ClientEvents = {
     if (!deviceId || !callee || callee.isBot) return refuse('UNREACHABLE');
 
     const currentCall = findLiveCall(core, callerId);
-    const isIncoming = currentCall?.record.calleeId === callerId && !currentCall.calleeDeviceId;
-    if (currentCall && !isIncoming) {
+    const isUnansweredIncoming = currentCall?.record.calleeId === callerId && !currentCall.calleeDeviceId;
+    if (currentCall && !isUnansweredIncoming) {
       const isOnThisDevice = [currentCall.callerDeviceId, currentCall.calleeDeviceId].includes(deviceId);
       return refuse('IN_CALL', isOnThisDevice ? currentCall.record.id : undefined);
     }
@@ -81,7 +81,7 @@ export const callEvents: ClientEvents = {
       recordCall(core, { ...record, endReason: obstacle, endedAt: record.createdAt }, { isSecret });
       return refuse(obstacle);
     }
-    // A user who is starting a call does not see an incoming one.
+    // The incoming call is not displayed while the user starts another one, so its caller gets "busy".
     if (currentCall) endCall(core, currentCall, 'BUSY');
     const call: LiveCall = {
       record,
@@ -179,6 +179,7 @@ export function startCallMonitoring(core: Core) {
   core.clock.every(250, () => {
     const now = Date.now();
     for (const call of liveCalls(core).values()) {
+      trackDisconnections(core, call, now);
       if (!call.calleeDeviceId && call.ringsUntil <= now) endCall(core, call, 'MISSED');
       else if (isAbandoned(core, call, now)) endCall(core, call, 'FAILED');
     }
@@ -276,7 +277,7 @@ function ring(core: Core, call: LiveCall, deviceId: string) {
   notifiedDevices.add(deviceId);
 }
 
-/** Notifies all tabs of the callee but one, and devices that rang but are disconnected now. */
+/** Notifies every connection of the callee except one, and devices that rang but are disconnected now. */
 function stopRinging(
   core: Core,
   { record, notifiedDevices }: LiveCall,
@@ -289,11 +290,7 @@ function stopRinging(
     if (!isConnected(core, deviceId)) sendOrQueue(core, deviceId, 'call.ended', payload);
 }
 
-/**
- * Whether one of the call's devices was signed out or has been disconnected for too long. Also records which
- * devices are disconnected now.
- */
-function isAbandoned(
+function trackDisconnections(
   core: Core,
   { callerDeviceId, calleeDeviceId, disconnectedSince }: LiveCall,
   now: number,
@@ -301,10 +298,15 @@ function isAbandoned(
   for (const deviceId of [callerDeviceId, calleeDeviceId]) {
     if (!deviceId) continue;
     if (isConnected(core, deviceId)) disconnectedSince.delete(deviceId);
-    else if (!isSignedIn(core, deviceId)) return true;
     else if (!disconnectedSince.has(deviceId)) disconnectedSince.set(deviceId, now);
   }
-  return [...disconnectedSince.values()].some((since) => since + MAX_DISCONNECTED_MS <= now);
+}
+
+/** Returns whether one of the call's devices was signed out or has been disconnected for too long. */
+function isAbandoned(core: Core, { disconnectedSince }: LiveCall, now: number) {
+  return [...disconnectedSince].some(
+    ([deviceId, since]) => since + MAX_DISCONNECTED_MS <= now || !isSignedIn(core, deviceId),
+  );
 }
 
 /** Ends a call. The side that ended it is not notified; after a timeout both are. */

@@ -10,26 +10,28 @@ interface PastCall {
   isOutgoing: boolean;
   media: CallMedia;
   endReason: CallEndReason;
-  seconds: number | null;
+  durationSeconds: number | null;
 }
 
 const DAY_MS = 24 * 3_600_000;
+const ANSWERED_AFTER_SECONDS = 5;
+const UNANSWERED_SECONDS = 20;
 
 const CALLS: [person: number, PastCall[]][] = [
   [
     TIMUR,
     [
-      { daysAgo: 16.2, isOutgoing: false, media: 'AUDIO', endReason: 'HANGUP', seconds: 724 },
-      { daysAgo: 9.4, isOutgoing: true, media: 'VIDEO', endReason: 'HANGUP', seconds: 1815 },
-      { daysAgo: 9.1, isOutgoing: true, media: 'AUDIO', endReason: 'BUSY', seconds: null },
-      { daysAgo: 8.3, isOutgoing: false, media: 'VIDEO', endReason: 'CANCELLED', seconds: null },
+      { daysAgo: 16.2, isOutgoing: false, media: 'AUDIO', endReason: 'HANGUP', durationSeconds: 724 },
+      { daysAgo: 9.4, isOutgoing: true, media: 'VIDEO', endReason: 'HANGUP', durationSeconds: 1815 },
+      { daysAgo: 9.1, isOutgoing: true, media: 'AUDIO', endReason: 'BUSY', durationSeconds: null },
+      { daysAgo: 8.3, isOutgoing: false, media: 'VIDEO', endReason: 'CANCELLED', durationSeconds: null },
     ],
   ],
   [
     LENA,
     [
-      { daysAgo: 13.3, isOutgoing: true, media: 'AUDIO', endReason: 'MISSED', seconds: null },
-      { daysAgo: 13.2, isOutgoing: false, media: 'AUDIO', endReason: 'HANGUP', seconds: 48 },
+      { daysAgo: 13.3, isOutgoing: true, media: 'AUDIO', endReason: 'MISSED', durationSeconds: null },
+      { daysAgo: 13.2, isOutgoing: false, media: 'AUDIO', endReason: 'HANGUP', durationSeconds: 48 },
     ],
   ],
 ];
@@ -41,13 +43,15 @@ export async function seedCalls(tools: DemoTools) {
   const start = core.clock.now();
   for (const [person, calls] of CALLS) {
     if (!accounts[MARINA] || !accounts[person]) continue;
-    core.clock.set(start - calls[0]!.daysAgo * DAY_MS);
+    core.clock.set(start - calls[0]!.daysAgo * DAY_MS); // the first call creates the chat
     const conversationId = await openDirect(MARINA, person);
     if (findChat(core, conversationId)?.lastSequence) continue; // old calls would appear below newer messages
-    for (const { daysAgo, isOutgoing, media, endReason, seconds } of calls) {
+    for (const { daysAgo, isOutgoing, media, endReason, durationSeconds } of calls) {
       core.clock.set(start - daysAgo * DAY_MS);
       const createdAt = core.clock.iso();
-      core.clock.set(core.clock.now() + ((seconds ?? 15) + 5) * 1000);
+      const totalSeconds =
+        durationSeconds === null ? UNANSWERED_SECONDS : ANSWERED_AFTER_SECONDS + durationSeconds;
+      core.clock.set(core.clock.now() + totalSeconds * 1000);
       recordCall(core, {
         id: randomUUID(),
         conversationId,
@@ -55,9 +59,9 @@ export async function seedCalls(tools: DemoTools) {
         calleeId: getId(isOutgoing ? person : MARINA),
         media,
         endReason,
-        durationSeconds: seconds,
+        durationSeconds,
         createdAt,
-        connectedAt: seconds === null ? null : core.clock.iso(-seconds * 1000),
+        connectedAt: durationSeconds === null ? null : core.clock.iso(-durationSeconds * 1000),
         endedAt: core.clock.iso(),
       });
     }
