@@ -79,9 +79,9 @@ export async function createWorld(apiPort: number, pageUrl: string, clientFile: 
   const friendChat: SeededChat = { id, title: people.friend.displayName, messageCount: 0 };
   addMessages(server, friendChat, people.friend, 20, Date.now());
   markAllRead(server);
-  const serverAndClient = { server, clientFile };
   return {
-    ...serverAndClient,
+    server,
+    clientFile,
     ...people,
     /** Oldest first. */
     chats,
@@ -89,7 +89,7 @@ export async function createWorld(apiPort: number, pageUrl: string, clientFile: 
     friendChat,
     longChat: chats.at(-1)!,
     shortChat: chats.at(-2)!,
-    device: await createDeviceDatabase(serverAndClient, people.reader, [...chats, friendChat]),
+    device: await createDeviceDatabase({ server, clientFile }, people.reader, [...chats, friendChat]),
     /** Adds messages while the app is closed: `count` in total, spread over the given chats. */
     addMessagesWhileClosed(count: number, targetChats: SeededChat[]) {
       server.core.db.transaction(() => {
@@ -110,7 +110,7 @@ function markAllRead({ core }: LocalServer) {
 
 let echoBotAccount: Promise<Person> | null = null;
 
-/** Returns the bot that has a mini app and threads. */
+/** Returns the demo bot that has a mini app and threads. The first call creates it. */
 export function getEchoBot({ server }: World): Promise<Person> {
   echoBotAccount ??= server.createAccount({ username: 'echo_demo_bot', displayName: 'Эхо', bot: {} });
   return echoBotAccount;
@@ -206,16 +206,16 @@ function addMessages(
   firstSentAt: number,
   getThreadId: (number: number) => string | null = () => null,
 ) {
-  let last = findChat(core, chat.id)!.lastSequence;
+  let lastSequence = findChat(core, chat.id)!.lastSequence;
   for (let index = 0; index < count; index += 1) {
     chat.messageCount += 1;
-    last = core.db.run(
+    lastSequence = core.db.run(
       `INSERT INTO messages (id, conversationId, prevSequence, senderId, clientMessageId, contentKind, cryptoFormat,
          ciphertext, groupStateVersionSnapshot, createdAt, threadId)
         VALUES (?, ?, ?, ?, ?, 'STANDARD', 'STUB_V1', ?, 1, ?, ?)`,
       randomUUID(),
       chat.id,
-      last,
+      lastSequence,
       writer.userId,
       randomUUID(),
       messageStub(chat.id, getMessageText(chat, chat.messageCount)),
@@ -223,7 +223,7 @@ function addMessages(
       getThreadId(chat.messageCount),
     ).lastInsertRowid;
   }
-  core.db.run('UPDATE conversations SET lastSequence = ? WHERE id = ?', last, chat.id);
+  core.db.run('UPDATE conversations SET lastSequence = ? WHERE id = ?', lastSequence, chat.id);
   core.db.run(
     'UPDATE conversation_members SET hidden = 0, unreadCount = unreadCount + ? WHERE conversationId = ? AND userId <> ?',
     count,
@@ -233,7 +233,7 @@ function addMessages(
   bumpInboxRevision(core, { id: chat.id, kind: 'group' });
 }
 
-/** Signs in and loads the chat list in a process without a page, then adds all histories. */
+/** Signs in and loads the chat list with the app in a Node process, then adds all histories. */
 async function createDeviceDatabase(
   { server, clientFile }: { server: LocalServer; clientFile: string },
   reader: Person,
@@ -242,6 +242,7 @@ async function createDeviceDatabase(
   const client = await AppClient.start(clientFile, server.url);
   try {
     await client.signIn(reader.email, reader.password!);
+    // Without a write-ahead log, the database is a single file.
     await client.run(async ({ database }) => (await database()).exec('PRAGMA journal_mode = DELETE'));
     await client.kill();
     const name = readdirSync(client.folder).find((file) => file.includes(reader.userId))!;

@@ -6,10 +6,10 @@ import { setTimeout as sleep } from 'node:timers/promises';
 
 import { TEST_API_PORT, TEST_URL } from '../tests/browser/environment.ts';
 
-const env = { ...process.env, EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1', CI: '1' };
+const defaultEnv = { ...process.env, EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1', CI: '1' };
 /** The web app is built for one server, here that of the browser tests. */
-const pageEnv = {
-  ...env,
+const webAppEnv = {
+  ...defaultEnv,
   EXPO_PUBLIC_API_URL: `http://localhost:${TEST_API_PORT}`,
   EXPO_PUBLIC_SHORT_LINK_SITE: TEST_URL,
 };
@@ -34,14 +34,11 @@ const FAILURE_TAIL_LINES = 80;
 let passed = 0;
 const failed = [];
 
-/** The output of a step that runs beside another one is printed once it has finished. */
-async function run([name, command, ...args], isInBackground = false) {
+/** Runs a step and prints its output: as it arrives or, in the background, once the step has finished. */
+async function run([name, command, ...args], { isInBackground = false, env = defaultEnv } = {}) {
   const startedAt = Date.now();
   if (!isInBackground) console.log(`\n── ${name}`);
-  const step = spawn(command, args, {
-    stdio: ['ignore', 'pipe', 'pipe'],
-    env: name === 'web app' ? pageEnv : env,
-  });
+  const step = spawn(command, args, { stdio: ['ignore', 'pipe', 'pipe'], env });
   const chunks = [];
   for (const stream of [step.stdout, step.stderr]) {
     stream.on('data', (chunk) => {
@@ -62,16 +59,15 @@ async function run([name, command, ...args], isInBackground = false) {
 }
 
 async function runPhoneChecks() {
-  for (const step of PHONE_CHECKS) await run(step, true);
+  for (const step of PHONE_CHECKS) await run(step, { isInBackground: true });
 }
 
 for (const step of QUICK_CHECKS) await run(step);
-await Promise.all([run(UNIT_TESTS), run(WEB_APP, true)]);
+await Promise.all([run(UNIT_TESTS), run(WEB_APP, { isInBackground: true, env: webAppEnv })]);
 await Promise.all([run(BROWSER_TESTS), runPhoneChecks()]);
 rmSync('dist/android', { recursive: true, force: true });
 
-// Repeats the failures at the end, where they are seen even if someone reads only the last lines of a long
-// log.
+// Repeats the failures for readers who only see the last lines of a long log.
 const failureTails = failed.map(({ name, end }) => `\n── ${name}: FAILED, and ended with\n${end}\n`);
 const names = failed.map(({ name }) => name).join(', ');
 const summary = `${failureTails.join('')}\n${passed} passed, ${failed.length} failed${names && `: ${names}`}\n`;

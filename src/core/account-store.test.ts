@@ -36,7 +36,7 @@ test('the decoy PIN empties a store and loads decoy data, and drafts return with
   close();
 });
 
-test('a store that is created later loads its data, too', async () => {
+test('a store that is created while an account is open loads its data, too', async () => {
   const close = openAccountStores();
   const useLate = createAccountStore<Notes>(() => ({ shown: [], drafts: {} }), {
     load: () => void useLate.setState({ shown: ['real'] }),
@@ -46,7 +46,7 @@ test('a store that is created later loads its data, too', async () => {
   close();
 });
 
-test('the next user finds empty stores, even if the last one signed out in decoy mode', () => {
+test('the next user starts with empty stores, even if the previous one signed out in decoy mode', () => {
   useNotes.setState({ shown: ['real'], drafts: { chat: 'Привет' } });
   setDecoyMode(true);
   setActiveAccountScope('boris');
@@ -54,7 +54,7 @@ test('the next user finds empty stores, even if the last one signed out in decoy
   expect(useNotes.getState()).toEqual({ shown: [], drafts: {} });
 });
 
-test('a late response for the last account does not reach the next one, whose requests do not wait for it', async () => {
+test('a late response for the previous account is ignored, and does not delay requests of the next one', async () => {
   const resolvers: ((text: string) => void)[] = [];
   const useNews = createAccountStore<{ text: string; refresh(): Promise<void> }>((set) => {
     let running: Promise<void> | null = null;
@@ -66,24 +66,28 @@ test('a late response for the last account does not reach the next one, whose re
       },
     };
   });
-  const cleanedUp: string[] = [];
-  const getKeys = perAccount(
-    () => ({ owner: getActiveAccountScope() }),
-    ({ owner }) => cleanedUp.push(String(owner)),
-  );
   const firstRefresh = useNews.getState().refresh();
-  getKeys();
-  setDecoyMode(true);
-  setDecoyMode(false);
-  expect(cleanedUp).toEqual([]);
   setActiveAccountScope('boris');
-  expect([cleanedUp, getKeys().owner]).toEqual([['anna'], 'boris']);
   const secondRefresh = useNews.getState().refresh();
   resolvers[1]?.('Борису');
   await secondRefresh;
   resolvers[0]?.('Анне');
   await firstRefresh;
   expect(useNews.getState().text).toBe('Борису');
+});
+
+test('the decoy PIN does not affect what both modes share, the next account does', () => {
+  const cleanedUp: string[] = [];
+  const getKeys = perAccount(
+    () => ({ owner: getActiveAccountScope() }),
+    ({ owner }) => cleanedUp.push(String(owner)),
+  );
+  getKeys();
+  setDecoyMode(true);
+  setDecoyMode(false);
+  expect(cleanedUp).toEqual([]);
+  setActiveAccountScope('boris');
+  expect([cleanedUp, getKeys().owner]).toEqual([['anna'], 'boris']);
 });
 
 test('an error in one cleanup does not keep other stores from being emptied', () => {
@@ -100,7 +104,7 @@ test('an error in one cleanup does not keep other stores from being emptied', ()
   expect(useLast.getState().text).toBe('');
 });
 
-test('a result is late once the account or mode has changed, even if it has changed back', () => {
+test('a result is outdated once the account or mode has changed, even if it has changed back', () => {
   const changes = [
     () => [setDecoyMode(true), setDecoyMode(false)],
     () => [setActiveAccountScope('boris'), setActiveAccountScope('anna')],

@@ -20,8 +20,8 @@ export const isServerTimeKnown = () => serverClockOffsetMs !== null;
 
 /*
  * Hooks for texts that depend on the current time: they re-render when the minute, the day or the time zone
- * changes. Pass their value to whatever formats the text: the React compiler reuses a text as long as its
- * inputs are the same.
+ * changes. Pass their value to the function that formats the text: React Compiler caches its result until an
+ * argument changes.
  */
 
 const MINUTE_MS = 60_000;
@@ -58,7 +58,7 @@ export const useToday = (): number =>
   useSyncExternalStore(subscribe, () => new Date(serverNow()).setHours(0, 0, 0, 0));
 
 /**
- * Returns the time zone. Used as the `key` of components that are full of times, it remounts them when it
+ * Returns the time zone. Use it as the `key` of components that display many times, to remount them when it
  * changes.
  */
 export const useTimezone = (): string => useSyncExternalStore(subscribe, () => timezone);

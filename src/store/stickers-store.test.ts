@@ -8,9 +8,10 @@ let useAuthStore: typeof import('./auth-store').useAuthStore;
 let useStickersStore: typeof import('./stickers-store').useStickersStore;
 let recent: typeof import('./recent-stickers');
 let account: Awaited<ReturnType<TestServer['createAccount']>>;
-/** Sticker requests so far, and which of the next ones fail. */
+/** Sticker requests so far. */
 const requests: string[] = [];
-let failing: RegExp | null = null;
+/** Sticker requests to these paths fail. */
+let failingPaths: RegExp | null = null;
 
 beforeAll(async () => {
   server = await startServer();
@@ -20,7 +21,7 @@ beforeAll(async () => {
     const path = address.slice(server.url.length);
     if (path.startsWith('/stickers')) {
       requests.push(`${request.method} ${path}`);
-      if (failing?.test(path)) return Promise.reject(new TypeError('Failed to fetch'));
+      if (failingPaths?.test(path)) return Promise.reject(new TypeError('Failed to fetch'));
     }
     return realFetch(address, request);
   });
@@ -34,7 +35,7 @@ beforeEach(async () => {
   requests.length = 0;
 });
 afterEach(async () => {
-  failing = null;
+  failingPaths = null;
   await useAuthStore.getState().logout();
 });
 afterAll(() => server.close());
@@ -55,17 +56,17 @@ function restartApp() {
   requests.length = 0;
 }
 
-test('packs are loaded from the device, and fetched again when they are old', async () => {
+test('packs are loaded from the device, and fetched again once they are old or the clock was set back', async () => {
   await createPacks('Коты', 'Псы');
-  const at = Date.now();
+  const refreshedAt = Date.now();
   restartApp();
   await stickers().refresh();
   expect([titles(), requests]).toEqual([['Коты', 'Псы'], []]);
 
-  // Also when the clock was ahead at the last refresh.
+  // The second refresh comes 7 hours before the first one: the clock was set back.
   for (const hours of [7, 0]) {
     restartApp();
-    vi.spyOn(Date, 'now').mockReturnValue(at + hours * 3_600_000);
+    vi.spyOn(Date, 'now').mockReturnValue(refreshedAt + hours * 3_600_000);
     await stickers().refresh();
     vi.restoreAllMocks();
     expect([titles(), requests]).toEqual([['Коты', 'Псы'], ['GET /stickers/packs/mine']]);
@@ -74,9 +75,9 @@ test('packs are loaded from the device, and fetched again when they are old', as
 
 test('a new pack that could not be fetched appears with the next refresh, even after a restart', async () => {
   await createPacks('Коты');
-  failing = /mine/;
+  failingPaths = /mine/;
   await stickers().createPack('Псы');
-  failing = null;
+  failingPaths = null;
   restartApp();
   await stickers().refresh();
   expect(titles()).toEqual(['Псы', 'Коты']);
@@ -86,7 +87,7 @@ test('a failed change is reverted, and a newer one stays', async () => {
   const [cats, dogs, birds] = await createPacks('Коты', 'Псы', 'Птицы');
   await stickers().reorder([birds!, cats!, dogs!]);
 
-  failing = /./;
+  failingPaths = /./;
   const removal = stickers().uninstall(cats!);
   expect(titles()).toEqual(['Птицы', 'Псы']);
   await expect(removal).rejects.toThrow();
@@ -95,7 +96,7 @@ test('a failed change is reverted, and a newer one stays', async () => {
   await stickers().refresh();
   expect(titles()).toEqual(['Птицы', 'Коты', 'Псы']);
 
-  failing = /order/;
+  failingPaths = /order/;
   const order = stickers().reorder([dogs!, birds!, cats!]);
   const newer = stickers().uninstall(cats!);
   await expect(order).rejects.toThrow();
@@ -105,7 +106,7 @@ test('a failed change is reverted, and a newer one stays', async () => {
 
 test('packs, recent stickers and a pending upload belong to one account', async () => {
   await createPacks('Коты');
-  recent.recordRecentSticker(sticker('a'));
+  recent.recordRecentSticker(createSticker('a'));
   await recent.loadRecentStickers();
   await useAuthStore.getState().logout();
 
@@ -123,44 +124,49 @@ test('packs, recent stickers and a pending upload belong to one account', async 
   expect([titles(), (await recent.loadRecentStickers()).map(({ id }) => id)]).toEqual([['Коты'], ['a']]);
 });
 
-const sticker = (id: string) => ({ id, url: `${server.url}/stickers/file/${id}`, width: 512, height: 512 });
-const onServer = async () =>
+const createSticker = (id: string) => ({
+  id,
+  url: `${server.url}/stickers/file/${id}`,
+  width: 512,
+  height: 512,
+});
+const fetchRecentIds = async () =>
   (await (await signIn(server, account)).call('GET', '/stickers/recent')).body.map(
     ({ id }: { id: string }) => id,
   );
 
-test('recent stickers have no duplicates, share one upload, and are not lost to a list that has not been read yet', async () => {
-  for (const id of ['a', 'b', 'a', 'c']) recent.recordRecentSticker(sticker(id));
-  await expect.poll(onServer).toEqual(['c', 'a', 'b']);
+test('recent stickers have no duplicates and share one upload, and those of the last session are kept', async () => {
+  for (const id of ['a', 'b', 'a', 'c']) recent.recordRecentSticker(createSticker(id));
+  await expect.poll(fetchRecentIds).toEqual(['c', 'a', 'b']);
   expect(requests.filter((request) => request.startsWith('PUT'))).toHaveLength(1);
 
   restartApp();
-  recent.recordRecentSticker(sticker('d'));
-  const replaced = vi.fn();
-  expect((await recent.loadRecentStickers(replaced)).map(({ id }) => id)).toEqual(['d', 'c', 'a', 'b']);
-  await expect.poll(onServer).toEqual(['d', 'c', 'a', 'b']);
-  expect(replaced).not.toHaveBeenCalled();
+  recent.recordRecentSticker(createSticker('d'));
+  const onServerList = vi.fn();
+  expect((await recent.loadRecentStickers(onServerList)).map(({ id }) => id)).toEqual(['d', 'c', 'a', 'b']);
+  await expect.poll(fetchRecentIds).toEqual(['d', 'c', 'a', 'b']);
+  expect(onServerList).not.toHaveBeenCalled();
 
   const otherDevice = await signIn(server, account);
-  await otherDevice.call('PUT', '/stickers/recent', { items: [sticker('e')] });
-  await recent.loadRecentStickers(replaced);
-  await expect.poll(() => replaced.mock.lastCall).toEqual([[sticker('e')]]);
+  await otherDevice.call('PUT', '/stickers/recent', { items: [createSticker('e')] });
+  await recent.loadRecentStickers(onServerList);
+  await expect.poll(() => onServerList.mock.lastCall).toEqual([[createSticker('e')]]);
 });
 
-test('a new device puts the stickers it sends in front of the account’s recent ones', async () => {
+test('stickers sent from a new device are added in front of those the account used recently', async () => {
   const otherDevice = await signIn(server, account);
-  await otherDevice.call('PUT', '/stickers/recent', { items: ['a', 'b'].map(sticker) });
+  await otherDevice.call('PUT', '/stickers/recent', { items: ['a', 'b'].map(createSticker) });
   requests.length = 0;
-  failing = /recent/;
-  recent.recordRecentSticker(sticker('c'));
+  failingPaths = /recent/;
+  recent.recordRecentSticker(createSticker('c'));
   await expect.poll(() => requests).toHaveLength(1);
-  failing = null;
-  expect(await onServer()).toEqual(['a', 'b']);
+  failingPaths = null;
+  expect(await fetchRecentIds()).toEqual(['a', 'b']);
 
-  recent.recordRecentSticker(sticker('b'));
-  await expect.poll(onServer).toEqual(['b', 'c', 'a']);
+  recent.recordRecentSticker(createSticker('b'));
+  await expect.poll(fetchRecentIds).toEqual(['b', 'c', 'a']);
   expect((await recent.loadRecentStickers()).map(({ id }) => id)).toEqual(['b', 'c', 'a']);
 
   recent.clearRecentStickers();
-  await expect.poll(onServer).toEqual([]);
+  await expect.poll(fetchRecentIds).toEqual([]);
 });

@@ -50,9 +50,9 @@ export interface ActionMenuProps {
   width?: number;
 }
 
-/** Space between the card and the edges of a low window. */
+/** Minimum space between the card and the edges of the window. */
 const EDGE = 8;
-const distanceFromEdge = (position: number) => Math.max(0, position - EDGE);
+const getSpacerSize = (position: number) => Math.max(0, position - EDGE);
 
 /** A menu over its parent. Render it only while it is open. */
 export function ActionMenu(props: ActionMenuProps) {
@@ -73,13 +73,13 @@ export function ActionMenu(props: ActionMenuProps) {
         at && styles.positioned,
       ]}
     >
-      {/* The space before the card shrinks if the card would not fit after it. */}
-      {at ? <View style={[styles.spacer, { width: distanceFromEdge(at.x) }]} /> : null}
+      {/* Spacers position the card. They shrink if it would not fit otherwise. */}
+      {at ? <View style={[styles.spacer, { width: getSpacerSize(at.x) }]} /> : null}
       <View
         style={[styles.column, { width, justifyContent: verticalAlign, paddingBottom: bottomOffset ?? EDGE }]}
       >
         {verticalAlign === 'flex-start' ? (
-          <View style={[styles.spacer, { height: distanceFromEdge(topOffset!) }]} />
+          <View style={[styles.spacer, { height: getSpacerSize(topOffset!) }]} />
         ) : null}
         <PopIn style={styles.shadow}>
           <View style={styles.card} role="menu" aria-label={title}>

@@ -8,12 +8,15 @@ const createLongTexts = (name: string) =>
   [35_000, 35_000, 35_000, 85_000].map((length, index) => `${name}${index} `.padEnd(length, 'x'));
 const getTextNames = (texts: string[]) => texts.map((text) => text.split(' ', 1)[0]);
 
-/** Scrolls as far as there are messages. */
-const scroll = (client: TestClient, context: ConversationContext, direction: 'up' | 'down') =>
+/** Loads page after page until the chat has no more messages in this direction. */
+const scrollToEnd = (client: TestClient, context: ConversationContext, direction: 'up' | 'down') =>
   client.run(
     async ({ messages }, { chat, isUp }) => {
-      const timeline = () => messages().byConversation[chat.conversationId]!;
-      for (let pages = 0; pages < 60 && (isUp ? timeline().hasMoreOlder : timeline().hasMoreNewer); pages++) {
+      const hasMore = () => {
+        const timeline = messages().byConversation[chat.conversationId]!;
+        return isUp ? timeline.hasMoreOlder : timeline.hasMoreNewer;
+      };
+      for (let pages = 0; pages < 60 && hasMore(); pages++) {
         await (isUp ? messages().loadOlderHistory(chat) : messages().loadNewerHistory(chat));
       }
     },
@@ -39,7 +42,7 @@ test('all long messages arrive, however few of them fit into a response', async 
   );
   await openWithoutReading(boris.client, withAnna);
   await boris.client.run(({ messages }, chat) => messages().returnToLiveTail(chat), withAnna);
-  await scroll(boris.client, withAnna, 'up');
+  await scrollToEnd(boris.client, withAnna, 'up');
   expect(await readShownNames()).toEqual(getTextNames(missedTexts));
 
   await server.control('PATCH', '/switches', { muteEvents: ['message.new', 'inbox.changed'] });
@@ -48,7 +51,7 @@ test('all long messages arrive, however few of them fit into a response', async 
   await server.control('PATCH', '/switches', { muteEvents: [] });
   await server.control('POST', '/drop-connections', {});
   const scrollDown = async () => {
-    await scroll(boris.client, withAnna, 'down');
+    await scrollToEnd(boris.client, withAnna, 'down');
     return readShownNames();
   };
   await expect.poll(scrollDown).toEqual(getTextNames([...missedTexts, ...laterTexts]));

@@ -44,6 +44,7 @@ export function SharedMediaContent({ state, tab, width, senderName }: SharedMedi
   const { removeMessages, loading, hasMore, loadMore } = state;
   useEffect(() => useSharedMediaSelection.setState({ removeMessages }), [removeMessages]);
   const entries = state.byTab[tab];
+  const hasFileRows = tab !== 'media' && tab !== 'links';
 
   const footer = loading ? (
     <ActivityIndicator style={styles.more} color={colors.accent} />
@@ -75,9 +76,8 @@ export function SharedMediaContent({ state, tab, width, senderName }: SharedMedi
             </SelectableItem>
           ))
         : null}
-      {tab === 'media' || tab === 'links'
-        ? null
-        : entries.map((item, index) => (
+      {hasFileRows
+        ? entries.map((item, index) => (
             <FileRow
               key={item.key}
               item={item}
@@ -87,7 +87,8 @@ export function SharedMediaContent({ state, tab, width, senderName }: SharedMedi
               name={senderName?.(item.senderId)}
               onLayout={trackRow(item.key, item.createdAt)}
             />
-          ))}
+          ))
+        : null}
       {footer}
       {badge}
     </View>
@@ -103,7 +104,7 @@ interface FileRowProps {
   onLayout(event: LayoutChangeEvent): void;
 }
 
-/** A file below a heading with its sender and time. Files sent together by one user share a heading. */
+/** A file below a heading with its sender and time. Files that a user sent in the same minute share one. */
 function FileRow({ item, previousItem, asFile, width, name, onLayout }: FileRowProps) {
   const styles = useStyles();
   const wide = useWideLayout();
@@ -134,7 +135,7 @@ function FileRow({ item, previousItem, asFile, width, name, onLayout }: FileRowP
           onLongPress={() => selectOnLongPress(item)}
         />
       ) : (
-        <View style={styles.sound}>
+        <View style={styles.audio}>
           <AttachmentAudio
             attachment={attachment}
             own={false}
@@ -157,5 +158,5 @@ const useStyles = makeStyles((colors) => ({
   grouped: { paddingTop: 0 },
   fileCheck: { top: 'auto', right: 'auto', left: 64, bottom: 12 },
   heading: { marginBottom: 6, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
-  sound: { overflow: 'hidden', padding: 10, borderRadius: 14, backgroundColor: colors.surfaceElevated },
+  audio: { overflow: 'hidden', padding: 10, borderRadius: 14, backgroundColor: colors.surfaceElevated },
 }));

@@ -38,11 +38,11 @@ export function useMonthBadge(content: RefObject<ViewRef | null>) {
       ]);
       const offset = tabs.bottom - list.top;
       if (!isCurrent) return;
-      if (offset <= 0) return setBadge(null); // the list has not reached the tabs yet
-      const first = [...rows.current.values()]
+      if (offset <= 0) return setBadge(null); // the top of the list is still visible below the tabs
+      const firstVisible = [...rows.current.values()]
         .filter(({ top, height }) => top + height > offset)
         .reduce<Row | null>((highest, row) => (!highest || row.top < highest.top ? row : highest), null);
-      if (first) setBadge({ text: formatMonthYear(first.createdAt), top: offset + 8 });
+      if (firstVisible) setBadge({ text: formatMonthYear(firstVisible.createdAt), top: offset + 8 });
     };
     void show();
     const timer = setTimeout(() => setBadge(null), VISIBLE_MS);

@@ -21,7 +21,7 @@ export const isTime = (value: unknown): value is string => isText(value) && !Num
 /** Sequences in a chat and in the inbox are decimal strings. */
 export const isSequence = (value: unknown): value is string => isText(value) && /^\d{1,19}$/.test(value);
 
-/** For fields that are always present. */
+/** For fields that are always present: replaces an invalid value with null, or with a fallback. */
 export const orNull =
   <Value>(isValid: TypeGuard<Value>): Parser<Value | null> =>
   (value) =>
@@ -42,13 +42,16 @@ export const optionalOrNull =
   (value) =>
     value === null || isValid(value) ? value : undefined;
 
-/** Reads a list of records. Where it replaces local data, a non-list must not pass for an empty list. */
+/**
+ * Reads a list of records without the invalid ones, or returns the fallback if the value is not a list. The
+ * fallback must not be an empty list if the result replaces local data, which would be lost.
+ */
 export const listOr =
   <Item, Fallback>(fallback: Fallback, parse: Parser<Item | null>): Parser<Item[] | Fallback> =>
   (value) => {
     if (!Array.isArray(value)) return fallback;
     const records = value.flatMap((item) => parse(item) ?? []);
-    // Returns the original list if all of it was valid, so that its container need not be copied either.
+    // Returns the original list if every record was valid: `recordParser` then need not copy its container.
     return value.every((item, index) => item === records[index]) ? value : records;
   };
 

@@ -77,7 +77,7 @@ export async function removeUnsentFiles(
   row: MessageRow,
   files: OutgoingAttachment[],
 ): Promise<void> {
-  const isEmpty =
+  const wouldBeEmpty =
     !splitQuoteRange(row.renderText ?? '').text && files.length === row.pendingAttachments.length;
-  await (isEmpty ? cancelMessage(view, row) : editUnsentMessage(view, row, files));
+  await (wouldBeEmpty ? cancelMessage(view, row) : editUnsentMessage(view, row, files));
 }

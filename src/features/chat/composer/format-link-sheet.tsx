@@ -13,7 +13,7 @@ interface FormatLinkSheetProps {
   onClose(): void;
 }
 
-/** Adds a link to the selected text, or removes it. */
+/** Adds, changes or removes the link of the selected text, which can be edited as well. */
 export function FormatLinkSheet({ message, range, onClose }: FormatLinkSheetProps) {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -8,15 +8,16 @@ import { SmallButton } from './small-button';
 import type { ChildEmail } from './use-child-email';
 
 interface ChildEmailSectionProps {
-  field: ChildEmail;
+  childEmail: ChildEmail;
   busy: boolean;
+  /** The child already has an account, which the code links. */
   isLinking: boolean;
 }
 
-export function ChildEmailSection({ field, busy, isLinking }: ChildEmailSectionProps) {
+export function ChildEmailSection({ childEmail, busy, isLinking }: ChildEmailSectionProps) {
   const styles = useStyles();
   const { hint } = useParentalStyles();
-  const hasCodeField = field.isSent && !field.confirmed;
+  const hasCodeField = childEmail.isSent && !childEmail.confirmedEmail;
   return (
     <View>
       <SectionLabel accent>{isLinking ? 'Почта ребёнка' : '1. Почта ребёнка'}</SectionLabel>
@@ -27,10 +28,10 @@ export function ChildEmailSection({ field, busy, isLinking }: ChildEmailSectionP
           keyboardType="email-address"
           autoCapitalize="none"
           autoCorrect={false}
-          // Locked during a request, which confirms the address it was sent with.
-          editable={!field.confirmed && !busy}
-          value={field.email}
-          onChangeText={field.change}
+          // Not editable during a request: its response applies to the address that was sent.
+          editable={!childEmail.confirmedEmail && !busy}
+          value={childEmail.email}
+          onChangeText={childEmail.changeEmail}
           divider={hasCodeField}
         />
         {hasCodeField ? (
@@ -39,12 +40,12 @@ export function ChildEmailSection({ field, busy, isLinking }: ChildEmailSectionP
             placeholder="Код из письма (6 цифр)"
             keyboardType="number-pad"
             autoComplete="one-time-code"
-            value={field.code}
-            onChangeText={field.changeCode}
+            value={childEmail.code}
+            onChangeText={childEmail.changeCode}
           />
         ) : null}
       </AuthFieldCard>
-      {field.confirmed ? (
+      {childEmail.confirmedEmail ? (
         <Text style={hint}>Почта подтверждена.</Text>
       ) : (
         <>
@@ -54,15 +55,15 @@ export function ChildEmailSection({ field, busy, isLinking }: ChildEmailSectionP
               : 'Код придёт на почту ребёнка. На эту же почту потом придёт пароль от аккаунта.'}
           </Text>
           <View style={styles.buttons}>
-            {field.isSent ? (
+            {childEmail.isSent ? (
               <Button
                 label={isLinking ? 'Привязать' : 'Подтвердить'}
                 busy={busy}
-                disabled={!field.canConfirm}
-                onPress={field.confirm}
+                disabled={!childEmail.canConfirm}
+                onPress={childEmail.confirm}
               />
             ) : null}
-            <SendButton field={field} />
+            <SendButton childEmail={childEmail} />
           </View>
         </>
       )}
@@ -70,13 +71,9 @@ export function ChildEmailSection({ field, busy, isLinking }: ChildEmailSectionP
   );
 }
 
-function SendButton({ field: { isSent, secondsLeft, canSend, send } }: { field: ChildEmail }) {
-  const label =
-    secondsLeft > 0
-      ? `Отправить ещё раз через ${secondsLeft} с`
-      : isSent
-        ? 'Отправить код ещё раз'
-        : 'Отправить код';
+function SendButton({ childEmail: { isSent, secondsLeft, canSend, send } }: { childEmail: ChildEmail }) {
+  const defaultLabel = isSent ? 'Отправить код ещё раз' : 'Отправить код';
+  const label = secondsLeft > 0 ? `Отправить ещё раз через ${secondsLeft} с` : defaultLabel;
   return isSent ? (
     <SmallButton label={label} disabled={!canSend} onPress={send} />
   ) : (

@@ -19,7 +19,7 @@ function usePage() {
   return {
     request,
     email,
-    form: useChildRegistration(request, email.confirmed, () => {}, email.markExpired),
+    form: useChildRegistration(request, email.confirmedEmail, () => {}, email.markExpired),
   };
 }
 function Page() {
@@ -46,7 +46,7 @@ test.each([
   ['email_not_verified', { email: null, phone: true }],
 ])('the error "%s" discards the expired confirmations', async (message, remaining) => {
   errorMessage = message;
-  await perform(() => page.email.change('liza@example.com'));
+  await perform(() => page.email.changeEmail('liza@example.com'));
   await perform(() => page.email.changeCode('123456'));
   await perform(() => page.email.confirm());
   for (const [name, text] of [
@@ -60,5 +60,5 @@ test.each([
   await perform(() => page.form.confirmPhone());
   expect(page.form.canRegister).toBe(true);
   await perform(() => page.form.register());
-  expect({ email: page.email.confirmed, phone: page.form.isPhoneVerified }).toEqual(remaining);
+  expect({ email: page.email.confirmedEmail, phone: page.form.isPhoneVerified }).toEqual(remaining);
 });

@@ -19,18 +19,23 @@ export function ParentalAddScreen() {
     toast(successText);
     replaceScreen({ pathname: '/profile/parental-child', params: { childId: child.user.id } });
   };
-  const email = useChildEmail(request, isLinking ? openChild('Аккаунт привязан') : null);
+  const childEmail = useChildEmail(request, isLinking ? openChild('Аккаунт привязан') : null);
   const onRegistered = openChild('Аккаунт создан. Пароль отправлен ребёнку на почту.');
-  const registration = useChildRegistration(request, email.confirmed, onRegistered, email.markExpired);
+  const registration = useChildRegistration(
+    request,
+    childEmail.confirmedEmail,
+    onRegistered,
+    childEmail.markExpired,
+  );
 
   return (
     <SettingsPage title={isLinking ? 'Привязать аккаунт' : 'Добавить ребёнка'} error={request.error}>
       <AuthErrorBanner message={request.error} />
-      <ChildEmailSection field={email} busy={request.isBusy} isLinking={isLinking} />
+      <ChildEmailSection childEmail={childEmail} busy={request.isBusy} isLinking={isLinking} />
       {isLinking ? null : (
         <ChildRegistrationSections
           form={registration}
-          isEmailConfirmed={email.confirmed !== null}
+          isEmailConfirmed={childEmail.confirmedEmail !== null}
           busy={request.isBusy}
         />
       )}

@@ -22,15 +22,15 @@ export function useChildEmail(request: RequestRunner, onLinked: ((child: Parenta
   const [code, setCode] = useState('');
   const purpose = onLinked ? 'child-link' : 'child';
   const [codeAddress, setCodeAddress] = useCodeAddress(`${purpose}-code`);
-  const [confirmed, setConfirmed] = usePersistedState<string | null>(`${purpose}-email`, null);
+  const [confirmedEmail, setConfirmedEmail] = usePersistedState<string | null>(`${purpose}-email`, null);
   const [secondsLeft, startCountdown] = useCountdown();
-  const [email, setEmail] = useState(confirmed ?? codeAddress ?? '');
+  const [email, setEmail] = useState(confirmedEmail ?? codeAddress ?? '');
   const address = email.trim();
   const isSent = codeAddress === address;
   const canSend = isEmailAddress(address) && !request.isBusy && secondsLeft === 0;
   const canConfirm = code.length === CODE_LENGTH && !request.isBusy;
 
-  const change = (text: string) => {
+  const changeEmail = (text: string) => {
     setEmail(text);
     setCode('');
     startCountdown(0);
@@ -63,7 +63,7 @@ export function useChildEmail(request: RequestRunner, onLinked: ((child: Parenta
       async () => {
         if (onLinked) return onLinked(await recoverOwnChild(linkExistingChild(address, code), address));
         const { email: verifiedEmail } = await authService.verifyEmail({ email: address, code });
-        setConfirmed(verifiedEmail);
+        setConfirmedEmail(verifiedEmail);
         Keyboard.dismiss();
       },
       (reason) => {
@@ -76,10 +76,10 @@ export function useChildEmail(request: RequestRunner, onLinked: ((child: Parenta
 
   return {
     email,
-    change,
+    changeEmail,
     code,
     isSent,
-    confirmed,
+    confirmedEmail,
     secondsLeft,
     canSend,
     canConfirm,
@@ -88,7 +88,7 @@ export function useChildEmail(request: RequestRunner, onLinked: ((child: Parenta
     changeCode: (text: string) => setCode(extractCode(text)),
     /** Discards the confirmation, which the server no longer accepts: a new code is needed. */
     markExpired() {
-      setConfirmed(null);
+      setConfirmedEmail(null);
       setCode('');
       setCodeAddress(null);
     },
