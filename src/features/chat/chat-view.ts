@@ -148,6 +148,7 @@ export interface ReplyTarget {
 /** The sent message being edited in the composer. */
 export interface EditTarget {
   messageId: string;
+  /** Markup. Updated as the user types, so that the edit survives when the composer closes. */
   initialText: string;
   existingAttachments: MessageAttachment[];
   /** Files to add to those of the message. */

@@ -71,14 +71,14 @@ test.each([
     { preview: 'кино', quoted: true },
   ],
   ['is not loaded', [], { preview: 'Сообщение' }],
-])('an unsent message returns to the composer as a reply to a message that %s', async (_, rows, shown) => {
+])('an unsent message returns to the composer as a reply to a message that %s', async (_, rows, target) => {
   const quote = { start: 7, length: 4 };
   const unsent = message({ renderText: appendQuoteRange('Да', quote), replyToMessageId: 'm1' });
   const view = openChat(rows);
   await editUnsentMessage(view, unsent);
   expect(discardPendingMessage).toHaveBeenCalledWith('chat', 'local');
   expect(restoreText).toHaveBeenCalledWith('Да');
-  expect(view.store.getState().replyTarget).toMatchObject({ messageId: 'm1', quote, ...shown });
+  expect(view.store.getState().replyTarget).toMatchObject({ messageId: 'm1', quote, ...target });
 });
 
 test.each([
@@ -240,9 +240,9 @@ test.each([
   const detail = { pinnedMessages: [{ messageId: 'm1' }] } as ConversationDetail;
   const view = openChat([], { detail });
   await togglePin(view, message({ messageId: 'm3' }));
-  const { errorLine: shown, detail: after } = view.store.getState();
-  expect(shown).toBe(errorLine);
-  expect(after?.pinnedMessages?.map(({ messageId }) => messageId)).toEqual(pins);
+  const state = view.store.getState();
+  expect(state.errorLine).toBe(errorLine);
+  expect(state.detail?.pinnedMessages?.map(({ messageId }) => messageId)).toEqual(pins);
 });
 
 test('closing the comments of a channel post explains how to prevent new ones', () => {

@@ -45,7 +45,7 @@ test.each<[string, boolean, Partial<ConversationDetail>, { topic?: string; notic
     { ...withTopics, myRole: 'OWNER' },
     { topic: 'closed' },
   ],
-])('whether the user can reply: %s, %s', (_, expected, detail, { topic, notice } = {}) => {
+])('replying %s is allowed: %s', (_, expected, detail, { topic, notice } = {}) => {
   useGroupTopicsStore.setState({ selection: topic ? { chat: topic } : {} });
   const view = { chatId: 'chat', store: createStore(() => ({ detail })) } as unknown as ChatView;
   const row = { messageId: 'm', systemNoticeType: notice ?? null } as MessageRow;

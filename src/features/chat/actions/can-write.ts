@@ -8,7 +8,10 @@ import { canWriteInTopic, useGroupTopicsStore } from '@/store/group-topics-store
 import { type ChatView, useChatState, useChatView } from '../chat-view';
 import { getThreadForNewMessage } from '../threads/choose-topic';
 
-/** Why the user cannot write in a chat. Some users can still post announcements to the notices of a space. */
+/**
+ * Why the user cannot write in a chat. With `notices`, owners and admins of a space can still post
+ * announcements.
+ */
 export type WriteRestriction =
   'notices' | 'read-only' | 'account deleted' | 'blocked' | 'banned' | 'topic closed';
 
@@ -26,22 +29,22 @@ function isTopicClosed(view: ChatView): boolean {
 function getWriteRestriction(
   detail: ConversationDetail | null,
   hasBlocked: boolean,
-  isClosed: boolean,
+  isInClosedTopic: boolean,
 ): WriteRestriction | null {
   if (detail?.type === 'system') return 'notices';
   if (detail?.isChannel && !canPostInChannel(detail.myRole)) return 'read-only';
   if (getOtherPerson(detail)?.readinessReason === 'DELETED') return 'account deleted';
   if (hasBlocked) return 'blocked';
   if (detail?.isBanned) return 'banned';
-  return isClosed ? 'topic closed' : null;
+  return isInClosedTopic ? 'topic closed' : null;
 }
 
 export function useWriteRestriction(): WriteRestriction | null {
   const view = useChatView();
   const detail = useChatState((state) => state.detail);
   const hasBlocked = useIsBlocked(getOtherPerson(detail)?.id);
-  const isClosed = useGroupTopicsStore(() => isTopicClosed(view));
-  return getWriteRestriction(detail, hasBlocked, isClosed);
+  const isInClosedTopic = useGroupTopicsStore(() => isTopicClosed(view));
+  return getWriteRestriction(detail, hasBlocked, isInClosedTopic);
 }
 
 export const useCanReply = (row: MessageRow): boolean =>

@@ -28,8 +28,8 @@ export async function copyText(view: ChatView, text: string): Promise<boolean> {
 
 /** Returns the author's username, or else the displayed name. */
 function formatAuthor(row: MessageRow, detail: ConversationDetail | null, people: ChatPeople): string {
-  const own = useAuthStore.getState().user;
-  const users = [own, detail?.participant, ...(detail?.members ?? []).map(({ user }) => user)];
+  const ownUser = useAuthStore.getState().user;
+  const users = [ownUser, detail?.participant, ...(detail?.members ?? []).map(({ user }) => user)];
   const username = users.find((user) => user?.id === row.senderId)?.username;
   return username ? `@${username}` : getAuthorLabel(row, detail, people);
 }

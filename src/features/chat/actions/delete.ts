@@ -26,7 +26,7 @@ export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
   const includesOthers = rows.some((row) => !deletesForEveryone(row));
   const imageCount = rows.flatMap((row) => getSelectedImages(row) ?? []).length;
   const title = rows.every(getSelectedImages)
-    ? filesDeletionTitle(imageCount, true)
+    ? filesDeletionTitle(imageCount, /* arePhotos */ true)
     : deletionTitle(rows.length);
   const message = deletionMessage({ includesOwn, includesOthers, isGroup: detail?.type === 'group' });
   showDeleteConfirmation(view, title, message, async () => {

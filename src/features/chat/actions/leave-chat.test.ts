@@ -13,7 +13,7 @@ const router = vi.hoisted(() => ({
   back: vi.fn(() => 'back'),
   dismissTo: vi.fn((path: string) => `to ${path}`),
   navigate: vi.fn(),
-  replace: vi.fn((path: string) => `replaced by ${path}`),
+  replace: vi.fn((path: string) => `to ${path} in its place`),
 }));
 vi.mock('expo-router', () => ({ router }));
 beforeEach(() => vi.clearAllMocks());
@@ -28,12 +28,12 @@ const getNavigation = () =>
 const person = { participant: { isBot: false } };
 const bot = { participant: { isBot: true } };
 test.each([
-  ['a chat', person, {}, true, 'back'],
-  ['a chat opened by URL', person, {}, false, 'replaced by /chats'],
-  ['a chat opened from a notification', person, { fromPush: true }, true, 'to /chats'],
-  ['a bot', bot, {}, true, 'to /chats'],
-  ['a bot opened from the feed', bot, { fromFeed: true }, true, 'back'],
-])('leaving %s', (_, detail, origin, canGoBack, expected) => {
+  ['a chat', 'back', person, {}, true],
+  ['a chat opened by URL', 'to /chats in its place', person, {}, false],
+  ['a chat opened from a notification', 'to /chats', person, { fromPush: true }, true],
+  ['a bot', 'to /chats', bot, {}, true],
+  ['a bot opened from the feed', 'back', bot, { fromFeed: true }, true],
+])('leaving %s leads %s', (_, expected, detail, origin, canGoBack) => {
   router.canGoBack.mockReturnValue(canGoBack);
   leaveChat(viewOf({ ...detail, spaceId: 'work' }), { fromPush: false, fromFeed: false, ...origin });
   expect(getNavigation()).toEqual([expected]);

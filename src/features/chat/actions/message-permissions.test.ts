@@ -26,59 +26,59 @@ const row = (change: Partial<MessageRow> = {}) =>
 const poll = { question: 'Когда?', description: null, options: [], multiple: false, showVoters: true };
 const chat = (change: Partial<ConversationDetail>) => change as ConversationDetail;
 
-test.each<[string, MessageRow, Partial<ConversationDetail>, object]>([
-  ['own message', row(), { type: 'direct' }, { edit: true, delete: true, pin: true, react: true }],
+test.each<[string, object, MessageRow, Partial<ConversationDetail>]>([
+  ['own message', { edit: true, delete: true, pin: true, react: true }, row(), { type: 'direct' }],
   [
     'another user’s open poll, for an admin',
+    { stopPoll: true },
     row({ isOwn: false, poll, reactions: [] }),
     { type: 'group', myRole: 'ADMIN' },
-    { stopPoll: true },
   ],
   [
     'a closed poll',
+    { stopPoll: false },
     row({ poll, reactions: [{ userId: 'u', emoji: '🛑', attachmentId: 'poll:closed' }] }),
     { type: 'direct' },
-    { stopPoll: false },
   ],
   [
     'own message after a day',
+    { edit: false, delete: true },
     row({ createdAt: '2026-12-21T11:59:00Z' }),
     { type: 'direct' },
-    { edit: false, delete: true },
   ],
   [
     'own message after a day in saved messages',
+    { edit: true },
     row({ createdAt: '2026-12-01T00:00:00Z' }),
     { type: 'group', isSaved: true },
-    { edit: true },
   ],
   [
     'another user’s message in a group',
+    { edit: false, delete: false, pin: false, addToFeed: false },
     row({ isOwn: false }),
     { type: 'group', myRole: 'MEMBER' },
-    { edit: false, delete: false, pin: false, addToFeed: false },
   ],
-  ['own message in a group', row(), { type: 'group', myRole: 'MEMBER' }, { addToFeed: true }],
-  ['own comment', row(), { type: 'group', isDiscussionThread: true }, { addToFeed: false }],
+  ['own message in a group', { addToFeed: true }, row(), { type: 'group', myRole: 'MEMBER' }],
+  ['own comment', { addToFeed: false }, row(), { type: 'group', isDiscussionThread: true }],
   [
-    'a post for a reader',
+    'a post, for a reader',
+    { delete: false },
     row({ isOwn: false }),
     { type: 'group', isChannel: true, myRole: 'MEMBER' },
-    { delete: false },
   ],
   [
-    'a post for an admin',
+    'a post, for an admin',
+    { delete: true, edit: false },
     row({ isOwn: false }),
     { type: 'group', isChannel: true, myRole: 'ADMIN' },
-    { delete: true, edit: false },
   ],
   [
     'a call notice',
+    { edit: false, delete: true, react: false },
     row({ systemNoticeType: 'CALL' }),
     { type: 'direct' },
-    { edit: false, delete: true, react: false },
   ],
-])('%s', (_name, message, detail, permissions) => {
+])('permissions for %s: %j', (_name, permissions, message, detail) => {
   expect(getMessagePermissions(message, chat(detail), NOW)).toMatchObject(permissions);
 });
 
@@ -88,26 +88,23 @@ const sent = { ...file, attachmentId: 'a', keyB64: 'k', size: 1, plainSize: 1 };
 const post = { conversationId: 'feed', messageId: 'post', authorId: 'anna', snippet: 'Лес' };
 const image = { id: 'p', url: `https://${settings.gifHosts[0]}/p`, width: 200, height: 200 };
 
-test.each<[string, string, boolean, object[]?]>([
-  ['a text', 'Привет', true],
-  ['files on the device', 'Лес', true, [file]],
-  ['a poll', encodePollMessage({ ...question, options: [{ text: 'Да' }, { text: 'Нет' }] }), false],
+test.each<[string, boolean, string, object[]?]>([
+  ['text', true, 'Привет'],
+  ['files on the device', true, 'Лес', [file]],
+  ['a poll', false, encodePollMessage({ ...question, options: [{ text: 'Да' }, { text: 'Нет' }] })],
   [
     'a poll with images',
-    encodePollMessage({ ...question, options: [{ text: 'Да', hasImage: true }, { text: 'Нет' }] }),
     false,
+    encodePollMessage({ ...question, options: [{ text: 'Да', hasImage: true }, { text: 'Нет' }] }),
     [file],
   ],
-  ['a location', encodeLocationMessage({ latitude: 55.75, longitude: 37.61, address: null }), false],
-  ['a contact card', encodeContactMessage({ name: 'Анна', phones: ['+79990000000'], emails: [] }), false],
-  ['a sticker', encodeStickerMessage(image), false],
-  ['a GIF', encodeGifLinkMessage({ ...image, title: '' }), false],
-  ['forwarded files', encodeAttachmentMessage('', [sent]), false],
-  ['a reply to a feed post', encodeFeedReplyMessage('Красиво', post), false],
-])(
-  'an unsent message can be recalled only if none of its content would be lost: %s',
-  (_, text, isEditable, files = []) => {
-    const unsent = row({ messageId: null, ...contentFields(text), pendingAttachments: files as never });
-    expect(canEditUnsent(unsent)).toBe(isEditable);
-  },
-);
+  ['a location', false, encodeLocationMessage({ latitude: 55.75, longitude: 37.61, address: null })],
+  ['a contact card', false, encodeContactMessage({ name: 'Анна', phones: ['+79990000000'], emails: [] })],
+  ['a sticker', false, encodeStickerMessage(image)],
+  ['a GIF', false, encodeGifLinkMessage({ ...image, title: '' })],
+  ['forwarded files', false, encodeAttachmentMessage('', [sent])],
+  ['a reply to a feed post', false, encodeFeedReplyMessage('Красиво', post)],
+])('an unsent message with %s can return to the composer: %s', (_, isEditable, text, files = []) => {
+  const unsent = row({ messageId: null, ...contentFields(text), pendingAttachments: files as never });
+  expect(canEditUnsent(unsent)).toBe(isEditable);
+});

@@ -13,7 +13,8 @@ export function openMessageMenu(
   position: { pageX: number; pageY: number } | null,
 ) {
   if (isInvitation(row)) return;
-  if (!row.messageId && !(row.isOwn && row.sendStatus !== 'delivered')) return;
+  const isUnsent = row.isOwn && row.sendStatus !== 'delivered';
+  if (!row.messageId && !isUnsent) return;
   view.store.setState({
     errorLine: null,
     menu: {

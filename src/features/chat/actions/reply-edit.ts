@@ -33,8 +33,10 @@ export function createReplyTarget(
 function toSourceText(fragment: string, text: string, { mentions, names }: ChatPeople): string {
   let source = fragment;
   for (const token of splitTextTokens(text)) {
-    const name = token.kind === 'mention' && names[mentions[token.name] ?? ''];
-    if (name) source = source.replace(name, token.text);
+    if (token.kind !== 'mention') continue;
+    const userId = mentions[token.name];
+    const displayedName = userId && names[userId];
+    if (displayedName) source = source.replace(displayedName, token.text);
   }
   return source;
 }

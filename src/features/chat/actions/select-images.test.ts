@@ -35,7 +35,7 @@ beforeEach(() => {
   useAppAlertStore.setState({ queue: [] });
 });
 
-test('single images of a message can be selected, until all or none of them are', () => {
+test('selecting all images of a message selects the message, and deselecting all deselects it', () => {
   const view = openChat();
   enterSelection(view, album);
   expect(getSelected(view)).toBe('abc');
@@ -52,11 +52,11 @@ test('single images of a message can be selected, until all or none of them are'
 });
 
 test.each([
-  ['two of three', ['c'], 'Удалить 2 фото?', [['context', 'm', '', [IMAGES[2]]]], []],
-  ['all', [], 'Удалить сообщение?', [], [['chat', [{ messageId: 'm', isOwn: true }]]]],
+  ['two of three', 'edits', ['c'], 'Удалить 2 фото?', [['context', 'm', '', [IMAGES[2]]]], []],
+  ['all', 'deletes', [], 'Удалить сообщение?', [], [['chat', [{ messageId: 'm', isOwn: true }]]]],
 ])(
-  'deleting %s images of an album edits or deletes its message',
-  async (_, deselected, title, edits, deletions) => {
+  'deleting %s images of an album %s its message',
+  async (_images, _action, deselected, title, edits, deletions) => {
     const view = openChat();
     enterSelection(view, album);
     for (const id of deselected) toggleImageSelected(view, album, id);

@@ -9,13 +9,14 @@ import type { ChatView } from '../chat-view';
 const getPendingTexts = perAccountAndMode(() => new Map<string, string[]>());
 
 /** Ticks a box in the user's own message, which edits its text. */
-export async function toggleChecklistBox(view: ChatView, row: MessageRow, box: number): Promise<void> {
+export async function toggleChecklistBox(view: ChatView, row: MessageRow, boxIndex: number): Promise<void> {
   const { messageId, renderText } = row;
   if (!messageId || !renderText) return;
   const pendingTexts = getPendingTexts();
   const pending = pendingTexts.get(messageId) ?? [];
+  // Any other text means that the message was edited elsewhere, which makes the pending ones outdated.
   const texts = pending.includes(renderText) ? pending : [renderText];
-  const text = toggleChecklistItem(texts.at(-1)!, box);
+  const text = toggleChecklistItem(texts.at(-1)!, boxIndex);
   if (!text) return;
   hapticTap();
   pendingTexts.set(messageId, [...texts, text]);

@@ -12,8 +12,8 @@ import { getParentPost } from './leave-chat';
 export function offerUnsentText({ chatId, store }: ChatView) {
   const rows = useMessageStore.getState().byConversation[chatId]?.rows ?? [];
   const unsent = rows.filter((row) => row.isOwn && row.messageId === null).reverse();
-  const edited = store.getState().editTarget?.initialText;
-  const drafts = [edited, newestDraftIn(useDraftStore.getState(), chatId)].map((text) =>
+  const editedText = store.getState().editTarget?.initialText;
+  const drafts = [editedText, newestDraftIn(useDraftStore.getState(), chatId)].map((text) =>
     stripMarkup(text ?? ''),
   );
   const text = [...unsent.map(plainTextOf), ...drafts].filter((part) => part.trim()).join('\n');

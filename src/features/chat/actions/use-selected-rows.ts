@@ -8,11 +8,11 @@ import { unselect } from './select';
 export function useSelectedRows(): MessageRow[] {
   const view = useChatView();
   const selectedIds = useChatState((state) => state.selectedIds);
-  const loaded = useMessageStore((state) => state.byConversation[view.chatId]?.rows);
-  const selected = (loaded ?? []).filter(({ messageId }) => messageId && selectedIds?.has(messageId));
-  const deletedId = selected.find(({ isDeleted }) => isDeleted)?.messageId;
+  const loadedRows = useMessageStore((state) => state.byConversation[view.chatId]?.rows);
+  const selectedRows = (loadedRows ?? []).filter(({ messageId }) => messageId && selectedIds?.has(messageId));
+  const deletedId = selectedRows.find(({ isDeleted }) => isDeleted)?.messageId;
   useEffect(() => {
     if (deletedId) unselect(view, deletedId);
   }, [view, deletedId]);
-  return selected.filter(({ isDeleted }) => !isDeleted);
+  return selectedRows.filter(({ isDeleted }) => !isDeleted);
 }

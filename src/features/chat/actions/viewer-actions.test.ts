@@ -85,9 +85,9 @@ test('a reaction added in an open viewer can be removed there, even after a new 
   useVideoViewerStore.getState().open(attachments[0]!, actionsByAttachment[0]);
   showRows([message('m2', ['b']), message('m1', ['a'], { reactions: [{ userId: 'me', emoji: '👍' }] })]);
   refreshViewerActions(view);
-  const [shown] = useImageViewerStore.getState().actionsByAttachment;
+  const [displayedActions] = useImageViewerStore.getState().actionsByAttachment;
   expect(useVideoViewerStore.getState().actions?.ownReactionEmoji).toBe('👍');
-  shown?.onReact?.('👍');
+  displayedActions?.onReact?.('👍');
   expect(clearReaction).toHaveBeenCalledWith('chat', 'm1', null);
 });
 
@@ -97,21 +97,22 @@ test('an open viewer drops the actions of deleted images, but keeps those of ima
   const { attachments, actionsByAttachment } = getChatGallery(view);
   useImageViewerStore.getState().open(attachments, 0, actionsByAttachment);
   useVideoViewerStore.getState().open(attachments[3]!, actionsByAttachment[3]);
-  const shown = () => useImageViewerStore.getState().actionsByAttachment.map((actions) => actions !== null);
+  const haveActions = () =>
+    useImageViewerStore.getState().actionsByAttachment.map((actions) => actions !== null);
 
   const decoded = { decodeStatus: 'decoded' } as const;
   showRows([message('m3', [], { isDeleted: true }), message('m2', ['c'], decoded)]);
   refreshViewerActions(view);
-  expect(shown()).toEqual([true, false, true, false]);
+  expect(haveActions()).toEqual([true, false, true, false]);
   expect([...useImageViewerStore.getState().deletedIds]).toEqual(['b', 'd']);
   expect(useVideoViewerStore.getState().isDeleted).toBe(true);
   expect(useVideoViewerStore.getState().actions).toBeNull();
 
   showRows([], false); // the other person has deleted the whole chat
   refreshViewerActions({ ...view, chatId: 'comments' });
-  expect(shown()).toEqual([true, false, true, false]);
+  expect(haveActions()).toEqual([true, false, true, false]);
   refreshViewerActions(view);
-  expect(shown()).toEqual([false, false, false, false]);
+  expect(haveActions()).toEqual([false, false, false, false]);
 });
 
 test('replying from a viewer does not affect the reply in the composer', async () => {

@@ -59,12 +59,12 @@ test('a viewer deletes and forwards the displayed image, not the whole album', a
   });
   const state = { detail: { type: 'direct' }, people: EMPTY_PEOPLE };
   const view = { chatId: 'chat', store: createStore(() => state) } as unknown as ChatView;
-  const shown = getChatGallery(view).actionsByAttachment[1];
+  const displayedActions = getChatGallery(view).actionsByAttachment[1];
 
-  shown?.onForward?.();
+  displayedActions?.onForward?.();
   expect(openForward.mock.calls[0]?.[0]).toMatchObject([{ attachments: [files[1]] }]);
 
-  shown?.onDelete?.();
+  displayedActions?.onDelete?.();
   await vi.waitFor(() => expect(useAppAlertStore.getState().queue).toHaveLength(1));
   const [question] = useAppAlertStore.getState().queue;
   question?.buttons.find(({ text }) => text === 'Удалить')?.onPress?.();

@@ -25,8 +25,8 @@ export function PinnedBanner() {
   );
   const [cursor, setCursor] = useState(0);
   const [isListOpen, setListOpen] = useState(false);
-  const active = cursor % Math.max(1, pins.length);
-  const pin = pins[active];
+  const activeIndex = cursor % Math.max(1, pins.length);
+  const pin = pins[activeIndex];
   if (!pin) return null;
 
   return (
@@ -36,18 +36,18 @@ export function PinnedBanner() {
         style={styles.pin}
         onPress={() => {
           goToMessage(view, pin.messageId);
-          setCursor((active + 1) % pins.length);
+          setCursor((activeIndex + 1) % pins.length);
         }}
       >
         {pins.length > 1 ? (
-          <Bars count={pins.length} active={active} />
+          <Bars count={pins.length} activeIndex={activeIndex} />
         ) : (
           <Feather name="bookmark" size={18} color={colors.accent} />
         )}
         <View style={styles.texts}>
           <Text style={styles.label} numberOfLines={1}>
             {pins.length > 1
-              ? `Закреплённое сообщение ${active + 1}/${pins.length}`
+              ? `Закреплённое сообщение ${activeIndex + 1}/${pins.length}`
               : 'Закреплённое сообщение'}
           </Text>
           <Text style={styles.preview} numberOfLines={1}>
@@ -96,13 +96,13 @@ export function PinnedBanner() {
   );
 }
 
-function Bars({ count, active }: { count: number; active: number }) {
+function Bars({ count, activeIndex }: { count: number; activeIndex: number }) {
   const styles = useStyles();
   const bars = Array.from({ length: Math.min(count, MAX_BARS) }, (_, index) => index);
   return (
     <View style={styles.bars} aria-hidden>
       {bars.map((bar) => (
-        <View key={bar} style={[styles.bar, bar === active % MAX_BARS && styles.activeBar]} />
+        <View key={bar} style={[styles.bar, bar === activeIndex % MAX_BARS && styles.activeBar]} />
       ))}
     </View>
   );

@@ -4,16 +4,16 @@ import { useAudioStripHeight } from '@/features/media/playback/audio-strips';
 
 const PlayerInsetContext = createContext(0);
 
-/** Height of the messages that the audio player covers. */
+/** Returns how much of the messages the audio player covers. */
 export const usePlayerInset = () => use(PlayerInsetContext);
 
 interface PlayerInsetProps {
-  /** Messages scroll behind the player, and do not move when playback starts. */
+  /** The children are only messages. They scroll behind the player, and do not move when playback starts. */
   onlyMessages?: boolean;
   children: ReactNode;
 }
 
-/** Lays out content below the chat header, so that it need not know about the audio player. */
+/** Places the children below the audio player, or messages behind it. */
 export function PlayerInset({ onlyMessages = false, children }: PlayerInsetProps) {
   const stripHeight = useAudioStripHeight();
   return (

@@ -55,16 +55,16 @@ export function usePinUpdates() {
 export function usePins(): Pin[] {
   const view = useChatView();
   const { chatId } = view;
-  const pinned = useChatState(({ detail }) => detail?.pinnedMessages) ?? NO_PINS;
+  const pinnedMessages = useChatState(({ detail }) => detail?.pinnedMessages) ?? NO_PINS;
   const rows = useMessageStore((state) => state.byConversation[chatId]?.rows);
   const [fetchedTexts, setFetchedTexts] = useState<Readonly<Record<string, string>>>({});
 
-  const texts = pinned.map(({ messageId, previewText }) => {
+  const texts = pinnedMessages.map(({ messageId, previewText }) => {
     const row = rows?.find((candidate) => candidate.messageId === messageId);
     return row ? getPinText(row) : (fetchedTexts[messageId] ?? previewText);
   });
-  // Fetched even if there is a saved preview, which may be outdated.
-  const missingPin = pinned.find(
+  // Pins outside the loaded history are fetched even if they have a saved preview, which may be outdated.
+  const missingPin = pinnedMessages.find(
     ({ messageId }) =>
       fetchedTexts[messageId] === undefined && !rows?.some((candidate) => candidate.messageId === messageId),
   );
@@ -92,9 +92,9 @@ export function usePins(): Pin[] {
   });
   useEffect(() => onLocalMessagesChanged(refreshChangedPins), []);
 
-  // Displayed the next time the chat opens, before anything is fetched.
+  // The saved previews are displayed the next time the chat opens, before anything is fetched.
   const serializedPins = JSON.stringify(
-    pinned.map((pin, index) => ({ ...pin, previewText: texts[index] ?? null })),
+    pinnedMessages.map((pin, index) => ({ ...pin, previewText: texts[index] ?? null })),
   );
   const hasDetail = useChatState(({ detail }) => detail !== null);
   useEffect(() => {
@@ -102,7 +102,7 @@ export function usePins(): Pin[] {
     setLocalConversationPins(chatId, JSON.parse(serializedPins)).catch(() => {}); // they reload with the chat details
   }, [chatId, serializedPins, hasDetail]);
 
-  return pinned.map(({ messageId }, index) => ({ messageId, preview: toOneLine(texts[index]) }));
+  return pinnedMessages.map(({ messageId }, index) => ({ messageId, preview: toOneLine(texts[index]) }));
 }
 
 const withoutPreview = (pin: { messageId: string; pinnedAt: string; pinnedBy: string | null }) => ({

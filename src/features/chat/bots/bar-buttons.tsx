@@ -8,7 +8,7 @@ import { useChatView } from '../chat-view';
 import { botOf } from '../people/use-chat-bots';
 import { openBotApp } from './send-to-bot';
 import { SlideAwayButtons } from './slide-away-buttons';
-import type { BotControls } from './use-bot-controls';
+import { type BotControls, DEFAULT_APP_LABEL } from './use-bot-controls';
 
 interface BarButtonsProps {
   controls: BotControls;
@@ -24,6 +24,7 @@ export function BotBarButtons({ controls, hidden, onDismissKeyboard }: BarButton
   const { commands, menuAppText, isMenuOpen, setMenuOpen } = controls;
   const hasMenu = commands.length > 0;
   if (!hasMenu && !menuAppText) return null;
+  const showsAppText = !hasMenu && menuAppText !== DEFAULT_APP_LABEL;
   const openApp = () => {
     const bot = botOf(view.store.getState().detail);
     onDismissKeyboard();
@@ -39,7 +40,7 @@ export function BotBarButtons({ controls, hidden, onDismissKeyboard }: BarButton
         <AccentButton
           icon="application-outline"
           label={menuAppText}
-          text={hasMenu || menuAppText === 'Открыть' ? null : menuAppText}
+          text={showsAppText ? menuAppText : null}
           disabled={hidden}
           onPress={openApp}
         />

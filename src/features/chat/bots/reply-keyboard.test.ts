@@ -12,11 +12,15 @@ const withOneTimeKeyboard = { ...plain, botMarkup: { reply: { ...keyboard, oneTi
 const withRemoval = { ...plain, botMarkup: { reply: null, removeReply: true } } as MessageRow;
 
 test.each([
-  ['no message', [own, plain, { ...withKeyboard, isDeleted: true }], undefined],
-  ['an older keyboard', [own, plain, withKeyboard, withRemoval], withKeyboard],
-  ['a later removal', [plain, withRemoval, withKeyboard], null],
-  ['a one-time keyboard', [plain, withOneTimeKeyboard], withOneTimeKeyboard],
-  ['a reply to a one-time keyboard', [own, withOneTimeKeyboard, withKeyboard], null],
-])('%s decides which keyboard is active', (_what, rows, expected) => {
-  expect(findReplyKeyboardRow(rows)).toBe(expected);
+  [
+    'unknown without a message that sets or removes one',
+    [own, plain, { ...withKeyboard, isDeleted: true }],
+    undefined,
+  ],
+  ['the newest one, even after a reply', [own, plain, withKeyboard, withRemoval], withKeyboard],
+  ['none after its removal', [plain, withRemoval, withKeyboard], null],
+  ['a one-time keyboard before the reply', [plain, withOneTimeKeyboard], withOneTimeKeyboard],
+  ['none after the reply to a one-time keyboard', [own, withOneTimeKeyboard, withKeyboard], null],
+])('the active keyboard is %s', (_what, newestFirst, expected) => {
+  expect(findReplyKeyboardRow(newestFirst)).toBe(expected);
 });

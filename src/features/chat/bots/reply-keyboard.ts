@@ -4,12 +4,16 @@ import { useMessageStore } from '@/store/message-store';
 import { type CachedReplyKeyboard, useReplyKeyboardStore } from '@/store/reply-keyboard-store';
 import { useChatState, useChatView } from '../chat-view';
 
-/** Finds the message whose keyboard is active. Null if none is, undefined if the rows cannot tell. */
+/**
+ * Finds the message whose keyboard is active. Null if none is, undefined if the rows cannot tell. The newest
+ * row comes first.
+ */
 export function findReplyKeyboardRow(rows: readonly MessageRow[]): MessageRow | null | undefined {
   let hasReplied = false;
   for (const row of rows) {
-    hasReplied ||= row.isOwn;
-    const { reply, removeReply } = (!row.isOwn && !row.isDeleted && row.botMarkup) || {};
+    if (row.isOwn) hasReplied = true;
+    if (row.isOwn || row.isDeleted || !row.botMarkup) continue;
+    const { reply, removeReply } = row.botMarkup;
     if (removeReply || (reply?.oneTime && hasReplied)) return null;
     if (reply) return row;
   }

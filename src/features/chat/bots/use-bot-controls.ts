@@ -7,6 +7,9 @@ import { useReplyKeyboard } from './reply-keyboard';
 
 const NO_COMMANDS: OfferedCommand[] = [];
 
+/** Label of the button for a bot's mini app if the bot does not name it. */
+export const DEFAULT_APP_LABEL = 'Открыть';
+
 /** Whether the user opened or closed the keyboard of one message. The next one opens automatically. */
 interface ReplyKeyboardOverride {
   key: string;
@@ -28,7 +31,7 @@ export function useBotControls(isTyping: boolean) {
   return {
     commands: isBotChat ? commands : NO_COMMANDS,
     /** Label of the button that opens the bot's mini app. */
-    menuAppText: menuButton?.type === 'web_app' ? menuButton.text.trim() || 'Открыть' : null,
+    menuAppText: menuButton?.type === 'web_app' ? menuButton.text.trim() || DEFAULT_APP_LABEL : null,
     keyboard,
     isKeyboardShown: isKeyboardOpen && !isTyping && !isMenuOpen,
     setKeyboardOpen,

@@ -20,8 +20,8 @@ vi.mock('@/api/bot-platform-api', () => ({ getBotInfo: () => Promise.reject(new 
 const { show } = openPage();
 
 test.each([
-  ['a member', 'member', true],
-  ['a guest', 'guest', true],
+  ['a bot in the group', 'member', true],
+  ['a bot outside the group', 'guest', true],
   ['a person who typed the markup by hand', 'person', false],
 ])('buttons are displayed below a message from %s: %s', (_name, senderId, isShown) => {
   useBotStore.setState({ byKey: { guest: { info: {} as BotInfo, fetchedAt: Date.now() } } });

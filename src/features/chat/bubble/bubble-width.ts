@@ -17,14 +17,24 @@ const MAX_MEDIA_WIDTH = 360;
 /** Width of the mouse actions beside a bubble, including the padding of the row. */
 const ACTIONS_WIDTH = 110;
 const MIN_WIDTH_BESIDE_ACTIONS = 200;
+/** On touch screens, which have no actions beside a bubble. */
+const TOUCH_MARGIN = 70;
+const MIN_TOUCH_WIDTH = 120;
+const MAX_BUBBLE_WIDTH = 560;
+const MAX_TIMELINE_SHARE = 0.78;
 
 /** Width taken by content beside the messages. */
 export const SideWidthContext = createContext(0);
 
 export function getBubbleMaxWidth(timelineWidth: number, hasAvatar: boolean, isMouse: boolean): number {
-  const reservedWidth = isMouse ? ACTIONS_WIDTH + (hasAvatar ? AVATAR_COLUMN : 0) : 70;
-  const minWidth = isMouse ? MIN_WIDTH_BESIDE_ACTIONS : 120;
-  return Math.max(minWidth, Math.min(0.78 * timelineWidth, 560, timelineWidth - reservedWidth));
+  const reservedWidth = isMouse ? ACTIONS_WIDTH + (hasAvatar ? AVATAR_COLUMN : 0) : TOUCH_MARGIN;
+  const minWidth = isMouse ? MIN_WIDTH_BESIDE_ACTIONS : MIN_TOUCH_WIDTH;
+  const maxWidth = Math.min(
+    MAX_TIMELINE_SHARE * timelineWidth,
+    MAX_BUBBLE_WIDTH,
+    timelineWidth - reservedWidth,
+  );
+  return Math.max(minWidth, maxWidth);
 }
 
 function useTranscriptWidth(): number {

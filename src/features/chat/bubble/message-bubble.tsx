@@ -127,13 +127,15 @@ function QuoteBlock({ row, ownSide }: { row: MessageRow; ownSide: boolean }) {
 }
 
 function useOriginalMessage(view: ChatView, messageId: string | null): MessageRow | undefined {
-  const fetched = useChatState(({ replyOriginals }) => (messageId ? replyOriginals[messageId] : undefined));
-  const loaded = useMessageStore((state) =>
+  const fetchedRow = useChatState(({ replyOriginals }) =>
+    messageId ? replyOriginals[messageId] : undefined,
+  );
+  const loadedRow = useMessageStore((state) =>
     messageId
       ? state.byConversation[view.chatId]?.rows.find((row) => row.messageId === messageId)
       : undefined,
   );
-  return loaded ?? fetched;
+  return loadedRow ?? fetchedRow;
 }
 
 const useStyles = makeStyles((colors) => ({

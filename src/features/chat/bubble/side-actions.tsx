@@ -31,7 +31,7 @@ export function SideActions({ row }: { row: MessageRow }) {
   const hasRendered = useHasRendered(); // the message itself renders first
   const hasSpace = useSideActionsFit();
   if (isSelecting || !row.messageId || row.isDeleted) return null;
-  // The column of buttons can be taller than the post, so it renders with it to avoid a jump.
+  // The buttons render together with their post: their column can be taller, and would move the messages.
   if (!isMouseDevice())
     return isPost ? (
       <View style={styles.column}>

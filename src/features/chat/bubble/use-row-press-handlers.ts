@@ -10,7 +10,7 @@ import { toggleReaction } from '../actions/react';
 import { enterSelection, toggleSelected } from '../actions/select';
 import { useChatState, useChatView } from '../chat-view';
 
-/** A second tap within this time adds a reaction; otherwise the menu opens after it. */
+/** The menu opens this long after a tap, unless a second tap adds a reaction instead. */
 const DOUBLE_TAP_MS = 300;
 const DOUBLE_CLICK_MS = 400;
 const TAP_SLOP = 10;
@@ -63,7 +63,8 @@ export function useRowPressHandlers(row: MessageRow) {
     // Pressing a key on the message that was clicked last triggers a press without coordinates.
     if (!event.nativeEvent || hasMoved(event)) return;
     const { pageX, pageY } = event.nativeEvent;
-    if (quickReaction && !isOver(tap.current.at, isMouse ? DOUBLE_CLICK_MS : DOUBLE_TAP_MS)) {
+    const isSecondTap = !isOver(tap.current.at, isMouse ? DOUBLE_CLICK_MS : DOUBLE_TAP_MS);
+    if (quickReaction && isSecondTap) {
       clearTimeout(tap.current.timer);
       tap.current.at = 0;
       void toggleReaction(view, row, quickReaction);
