@@ -14,15 +14,19 @@ import { fail } from '../core/errors.ts';
 import type { Chat } from './chats.ts';
 import { type Child, findChild, getGuardianRole, requestApproval } from './parental-store.ts';
 
+/** Ways to reach a user, each with a privacy setting of the same name. */
 export type Reach = Extract<PrivacyField, 'messages' | 'calls' | 'groupInvites' | 'spaceInvites'>;
 
-/** Returns whether `userId` may reach the other user. Restricts only children; "ask" requires approval. */
+/**
+ * Returns whether parental control allows `userId` contact with the other user, whoever starts it. Restricts
+ * only children; "ask" requires the approval of a guardian.
+ */
 function getVerdict(core: Core, userId: string, otherId: string, spaceId: string, reach: Reach) {
   const child = findChild(core, userId);
   if (!child || getGuardianRole(core, userId, otherId) || areInFamilySpace(core, userId, otherId, spaceId)) {
     return 'yes';
   }
-  if (findAccount(core, otherId)?.isBot || !isSpaceOpen(child, spaceId)) return 'no';
+  if (findAccount(core, otherId)?.isBot || !isSpaceAllowed(child, spaceId)) return 'no';
   if (reach === 'groupInvites' || reach === 'spaceInvites') return 'no';
   const areContacts = areMutualContacts(core, userId, otherId);
   if (reach === 'calls') return areContacts ? 'yes' : 'no';
@@ -75,12 +79,12 @@ export function assertCanStartChat(
   throw fail(403, isPending ? 'PARENTAL_CONTROL_RESTRICTED' : 'PARENTAL_SPACE_RESTRICTED');
 }
 
-/** For chats with many members, which a child can join only through its guardians. */
+/** For chats with many members. A child joins them only through its guardians, so only the space matters. */
 export function assertCanUseSpace(core: Core, userId: string, { kind, spaceId }: Chat) {
   // The audience of a post is checked for each reader.
   if (kind === 'saved' || kind === 'notices' || kind === 'feed') return;
   const child = findChild(core, userId);
-  if (child && !isSpaceOpen(child, spaceId)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
+  if (child && !isSpaceAllowed(child, spaceId)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
 }
 
 /** Children join by link, invitation or open group only where a guardian is owner or administrator. */
@@ -105,7 +109,7 @@ export function getLockedPrivacy(core: Core, userId: string): Partial<PrivacySet
   };
 }
 
-const isSpaceOpen = (child: Child, spaceId: string) =>
+const isSpaceAllowed = (child: Child, spaceId: string) =>
   spaceId !== LEGACY_SPACE_ID || child.globalSpaceAllowed === 1;
 
 /** Whether both are in a space managed by a guardian, where nothing is restricted. */

@@ -1,4 +1,4 @@
-/** Spaces: their records, members, roles, announcements and default groups. Responses are not wrapped. */
+/** Spaces, their members, roles, announcements and default groups. Responses are not wrapped in an object. */
 
 import { randomUUID } from 'node:crypto';
 import type { MemberRole, NotificationSchedule } from '../../src/model/types/chats';
@@ -72,22 +72,22 @@ export const spaceRoutes = defineRoutes((api) => {
   });
 
   api.patch('/spaces/reorder', ({ core, account, deviceId, body }) => {
-    const listed = listVisibleSpaceIds(core, account.id, deviceId).filter((id) => id !== LEGACY_SPACE_ID);
-    const requestedIds = texts(body, 'spaceIds', 100).filter((id) => listed.includes(id));
-    const order = [...new Set([...requestedIds, ...listed])];
+    const visibleIds = listVisibleSpaceIds(core, account.id, deviceId).filter((id) => id !== LEGACY_SPACE_ID);
+    const requestedIds = texts(body, 'spaceIds', 100).filter((id) => visibleIds.includes(id));
+    const newOrder = [...new Set([...requestedIds, ...visibleIds])];
     const all = core.db.all<{ spaceId: string }>(
       'SELECT spaceId FROM space_members WHERE userId = ? AND spaceId <> ? ORDER BY position',
       account.id,
       LEGACY_SPACE_ID,
     );
     core.db.transaction(() => {
-      // Spaces that this device does not list keep their position among the others.
+      // Spaces hidden on this device keep their position; the visible ones fill the others in the new order.
       for (const [index, { spaceId }] of all.entries()) {
         core.db.run(
           'UPDATE space_members SET position = ? WHERE userId = ? AND spaceId = ?',
           index + 1,
           account.id,
-          listed.includes(spaceId) ? order.shift() : spaceId,
+          visibleIds.includes(spaceId) ? newOrder.shift() : spaceId,
         );
       }
     });
@@ -146,12 +146,12 @@ export const spaceRoutes = defineRoutes((api) => {
 
   api.get('/spaces/:id/groups', ({ core, account, params }) => {
     assertCanManageSpace(core, params.id, account.id);
-    return listDefaultGroups(core, params.id, account.id);
+    return describeSpaceGroups(core, params.id, account.id);
   });
 
   api.patch('/spaces/:id/auto-join-groups', ({ core, account, params, body }) => {
     assertCanManageSpace(core, params.id, account.id);
-    const groups = listDefaultGroups(core, params.id, account.id);
+    const groups = describeSpaceGroups(core, params.id, account.id);
     const chosen = new Set(texts(body, 'groupIds', 1000));
     const allowed = groups.filter((group) => group.eligibleForAutoJoin || group.autoJoinOnSpaceMembership);
     if (![...chosen].every((id) => allowed.some((group) => group.id === id))) {
@@ -279,7 +279,7 @@ export function requireSpace(core: Core, spaceId: string) {
   return space;
 }
 
-/** Hands ownership over to the longest-standing administrator. Returns false if no one can take over. */
+/** Passes ownership from the user to the longest-standing administrator. Returns false if there is none. */
 export function transferSpaceOwnership(
   core: Core,
   spaceId: string,
@@ -372,8 +372,8 @@ function changeSpace(core: Core, spaceId: string, body: Fields) {
   core.events.sendToAccounts(listSpaceMemberIds(core, spaceId), 'space.changed', { spaceId });
 }
 
-/** Any open group can become a default group, a closed one only if the user manages it. */
-function listDefaultGroups(core: Core, spaceId: string, userId: string): AutoJoinGroup[] {
+/** Any open group or channel can become a default group, a closed one only if the user manages it. */
+function describeSpaceGroups(core: Core, spaceId: string, userId: string): AutoJoinGroup[] {
   const chats = core.db.all<Chat & { isManaged: 0 | 1 }>(
     `SELECT c.*, coalesce(m.role <> 'MEMBER' AND m.leftAt IS NULL, 0) AS isManaged FROM conversations c
        LEFT JOIN conversation_members m ON m.conversationId = c.id AND m.userId = ?

@@ -3,29 +3,21 @@ import { apiClient } from '@/session/api-client';
 import { settings } from '@/settings';
 import { fetchGifs, gifMediaUrl } from './gifs-api';
 
-const proxied = (url: string) => `${settings.apiBaseUrl}/gifs/media?u=${encodeURIComponent(url)}`;
+test.each([
+  ['a file on the device', 'file:///a.gif'],
+  ['an image over plain HTTP', 'http://elsewhere.example/a.gif'],
+  ['an image from our own server', `${settings.apiBaseUrl.replace('http:', 'https:')}/stickers/file/1`],
+])('%s is loaded directly', (_, url) => {
+  expect(gifMediaUrl(url)).toBe(url);
+});
 
 test.each([
-  ['a file on the device', 'file:///a.gif', null],
-  ['an image over plain HTTP', 'http://elsewhere.example/a.gif', null],
-  [
-    'an image from our own server',
-    settings.apiBaseUrl.replace('http:', 'https:').concat('/stickers/file/1'),
-    null,
-  ],
-  [
-    'an image from another site',
-    'https://elsewhere.example/a.gif?w=1&h=2',
-    proxied('https://elsewhere.example/a.gif?w=1&h=2'),
-  ],
-  ['a URL in capitals', 'HTTPS://elsewhere.example/a.gif', proxied('HTTPS://elsewhere.example/a.gif')],
-  [
-    'a URL with half a surrogate pair',
-    'https://elsewhere.example/\uD83D.gif',
-    proxied('https://elsewhere.example/\uFFFD.gif'),
-  ],
-])('the media URL of %s', (_, url, expected) => {
-  expect(gifMediaUrl(url)).toBe(expected ?? url);
+  ['an image from another site', 'https://elsewhere.example/a.gif?w=1&h=2'],
+  ['a URL in capitals', 'HTTPS://elsewhere.example/a.gif'],
+  ['a URL with half a surrogate pair', 'https://elsewhere.example/\uD83D.gif'],
+])('%s is loaded through our server', (_, url) => {
+  const wellFormedUrl = url.replace('\uD83D', '\uFFFD');
+  expect(gifMediaUrl(url)).toBe(`${settings.apiBaseUrl}/gifs/media?u=${encodeURIComponent(wellFormedUrl)}`);
 });
 
 test('each page is requested once, and again only after a failure', async () => {

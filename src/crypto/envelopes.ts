@@ -9,6 +9,8 @@ import { base64ToBytes, bytesToBase64, bytesToText, joinBytes, textToBytes } fro
  * The formats in which keys and texts are sent and stored. All functions are pure: callers provide the keys,
  * the randomness and the context that a text is bound to. Labels and the order of properties are part of the
  * formats: other devices cannot read data written after a change here.
+ *
+ * Short property names: `kid` is the id of a key, `epk` an ephemeral public key, `n` a nonce, `c` ciphertext.
  */
 
 const KEY_BYTES = 32;
@@ -46,7 +48,9 @@ export interface MessageCryptoContext {
 
 /** A message key encrypted for one device of a bot. */
 export interface BotKeyWrap {
+  /** User id of the bot. */
   to: string;
+  /** Id of its device. */
   d: string;
   epk: string;
   n: string;
@@ -62,6 +66,7 @@ export interface KeyV2Header {
   k: string;
   /** The slot of the chat key, if it is not the main one. */
   s?: string;
+  /** The message key for each bot device that may read the message. */
   w?: BotKeyWrap[];
   /** The encrypted preview text for lists and notifications. */
   pv?: string;
@@ -402,14 +407,18 @@ export function parseSealedText(text: string | null | undefined): SealedText | n
   try {
     const { f, v, kid, n, c } = JSON.parse(text);
     const isValid =
-      (f === 'm2' || f === 'a2') && typeof v === 'number' && isText(kid) && isText(n) && isText(c);
+      (f === 'm2' || f === 'a2') &&
+      typeof v === 'number' &&
+      isNonEmptyString(kid) &&
+      isNonEmptyString(n) &&
+      isNonEmptyString(c);
     return isValid ? { f, v, kid, n, c } : null;
   } catch {
     return null;
   }
 }
 
-const isText = (value: unknown) => typeof value === 'string' && value !== '';
+const isNonEmptyString = (value: unknown) => typeof value === 'string' && value !== '';
 
 /** "missing_session": the key has not arrived yet; decode again when `onChatKeysChanged` fires. */
 export type EnvelopeDecodeResult =

@@ -14,11 +14,12 @@ export interface VersionedKey {
   key: Uint8Array;
 }
 
-/** A chat's messages are decrypted one by one. Each key is read from the secure store only once. */
+/** Saves reading a chat's key from the secure store again for each of its messages. */
 const keyCache = perAccount(() => new Map<string, VersionedKey>());
 
 const getCacheKey = (storeId: string, keyVersion: number) => `${storeId}_v${keyVersion}`;
 
+/** `storeId` names the chat and the slot of the key (see `getStoreId`), or is "account". */
 export async function readStoredKey(storeId: string, keyVersion: number): Promise<VersionedKey | null> {
   const cache = keyCache();
   const cacheKey = getCacheKey(storeId, keyVersion);

@@ -1,18 +1,21 @@
-/** Most engines take one call at a time, and no statement may slip into another caller's transaction. */
+/**
+ * Runs database operations one at a time. Most engines require it, and it keeps the statements of one caller
+ * out of another's transaction.
+ */
 
-/** An operation that hangs lets the next one run after this time. */
+/** After this time, the next operation runs even if the current one hangs. */
 export const DB_QUEUE_RELEASE_MS = 45_000;
 
 let tail: Promise<unknown> = Promise.resolve();
 
-/** Runs the operation when all earlier ones have settled. */
+/** Runs the operation after all earlier ones. */
 export function runWebDbOperation<T>(operation: () => Promise<T>): Promise<T> {
   const result = tail.then(operation);
   tail = tail.then(() => waitUntilSettledOrReleased(result));
   return result;
 }
 
-/** Like `runWebDbOperation`, but nothing else starts before it has settled. For transactions. */
+/** For transactions: however long the operation takes, no other one starts before it has settled. */
 export function runUninterrupted<T>(operation: () => Promise<T>): Promise<T> {
   const result = tail.then(operation);
   tail = result.catch(() => {});

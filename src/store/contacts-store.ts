@@ -5,15 +5,15 @@ import { AccountChangedError, rejectIfAccountChanged } from '@/core/current-acco
 import { debouncePerAccount } from '@/core/debounce';
 import { getAccountKey } from '@/crypto/account-key';
 import {
-  aliasSecret,
-  type ContactSecret,
+  aliasField,
   decryptContacts,
-  deleteDecryptedSecrets,
+  deleteDecryptedFields,
+  type EncryptedContactField,
   getLegacyValue,
-  noteSecret,
-  photoSecret,
-  storeSecret,
-} from '@/messaging/contact-secrets';
+  noteField,
+  photoField,
+  sendFieldValue,
+} from '@/messaging/encrypted-contact-fields';
 import type { Contact } from '@/model/types/people';
 import { cacheContactPhoto } from '@/session/native-push';
 import { prefetchNotificationAvatar } from '@/session/notifications';
@@ -103,7 +103,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
       // Notifications work without the photo.
       if (contact.customPhotoUri) cacheContactPhoto(contact.id, contact.customPhotoUri).catch(() => {});
     }
-    void upgradeSecrets();
+    void reencryptLegacyFields();
     await upsertLocalContacts(fetched);
     await deleteLocalContactsNotIn(fetched.map(({ id }) => id));
   }
@@ -119,14 +119,14 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     if (!get().isLoaded) set({ isLoaded: true });
   }
 
-  async function changeSecret(secret: ContactSecret, userId: string, value: string | null) {
+  async function changeField(field: EncryptedContactField, userId: string, value: string | null) {
     const encrypted = await rejectIfAccountChanged(
-      storeSecret(secret, userId, get().contactsById[userId], value),
+      sendFieldValue(field, userId, get().contactsById[userId], value),
     );
     responseGuard.invalidate();
-    change(userId, secret.toContactFields(encrypted, value));
+    change(userId, field.toContactFields(encrypted, value));
     try {
-      await secret.writeCache(userId, { value, version: encrypted.version });
+      await field.writeCache(userId, { value, version: encrypted.version });
       const contact = get().contactsById[userId];
       if (contact) await upsertLocalContacts([contact]);
     } catch (error) {
@@ -139,17 +139,17 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
   let hasUpgraded = false;
 
   /** Re-encrypts with the account key what an earlier version encrypted in its own format. */
-  async function upgradeSecrets() {
+  async function reencryptLegacyFields() {
     if (hasUpgraded) return;
     const accountKey = await getAccountKey().catch(() => null);
     if (!accountKey || hasUpgraded) return; // a concurrent call may have been faster
     hasUpgraded = true;
     for (const { id } of get().contacts) {
       try {
-        for (const secret of [aliasSecret, noteSecret, photoSecret]) {
+        for (const field of [aliasField, noteField, photoField]) {
           const contact = get().contactsById[id];
-          const value = contact && getLegacyValue(secret, contact);
-          if (value) await changeSecret(secret, id, value);
+          const value = contact && getLegacyValue(field, contact);
+          if (value) await changeField(field, id, value);
         }
       } catch (error) {
         if (error instanceof AccountChangedError) return;
@@ -165,7 +165,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     if (photoCiphertext || !customPhotoUri || uploadedPhotos.has(id)) return;
     uploadedPhotos.add(id);
     try {
-      await changeSecret(photoSecret, id, customPhotoUri);
+      await changeField(photoField, id, customPhotoUri);
     } catch (error) {
       uploadedPhotos.delete(id);
       log('uploading a photo from this device failed', { id, error });
@@ -209,7 +209,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
       try {
         await deleteLocalContact(userId);
         await useDeviceContactPhotoStore.getState().remove(userId);
-        await deleteDecryptedSecrets(userId);
+        await deleteDecryptedFields(userId);
       } catch (error) {
         // The next refresh deletes the row, too.
         log('removed contact still stored locally', { userId, error });
@@ -225,13 +225,13 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
 
     isContact: (userId) => userId in get().contactsById,
 
-    setAlias: (userId, alias) => changeSecret(aliasSecret, userId, alias?.trim() || null),
-    setNote: (userId, note) => changeSecret(noteSecret, userId, note?.trim() || null),
+    setAlias: (userId, alias) => changeField(aliasField, userId, alias?.trim() || null),
+    setNote: (userId, note) => changeField(noteField, userId, note?.trim() || null),
     async setCustomPhoto(userId, photoUri) {
       const before = get().contactsById[userId]?.customPhotoUri;
       change(userId, { customPhotoUri: photoUri });
       try {
-        await changeSecret(photoSecret, userId, photoUri);
+        await changeField(photoField, userId, photoUri);
       } catch (error) {
         change(userId, { customPhotoUri: before });
         throw error;

@@ -21,7 +21,7 @@ interface GroupTopicsState {
   /** By chat, in the server's order. Chats that were never loaded have no entry. */
   byChat: Readonly<Record<string, readonly GroupTopic[]>>;
   selection: Readonly<Record<string, TopicSelection>>;
-  /** Chats displayed as one, whatever the topic. */
+  /** Chats whose topics are displayed as a single conversation. */
   unified: Readonly<Record<string, boolean>>;
   /**
    * Never rejects. Concurrent callers share one load, which starts over if the topics change in the meantime.
@@ -39,17 +39,17 @@ export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, ge
   const responseGuard = createStaleResponseGuard();
   const loads = new Map<string, Promise<void>>();
 
-  const put = (chatId: string, topics: readonly GroupTopic[]) =>
+  const storeTopics = (chatId: string, topics: readonly GroupTopic[]) =>
     set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: topics } }));
 
-  /** Shows the complete list of topics. Drafts of topics that no longer exist move to the general thread. */
-  function show(chatId: string, topics: readonly GroupTopic[]) {
+  /** Drafts of topics that no longer exist move to the general thread. */
+  function replaceTopics(chatId: string, topics: readonly GroupTopic[]) {
     // First, so that the general thread already has the draft when the topic disappears.
     useDraftStore.getState().moveDraftsOfRemovedTopics(
       chatId,
       topics.map(({ id }) => id),
     );
-    put(chatId, topics);
+    storeTopics(chatId, topics);
   }
 
   return {
@@ -65,7 +65,7 @@ export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, ge
       const load = responseGuard
         .request(
           () => listGroupTopics(chatId),
-          (topics) => show(chatId, topics),
+          (topics) => replaceTopics(chatId, topics),
           chatId,
         )
         .catch(() => {}) // the previous list stays
@@ -75,13 +75,13 @@ export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, ge
     },
     setTopics(chatId, topics) {
       responseGuard.invalidate(chatId);
-      show(chatId, topics);
+      replaceTopics(chatId, topics);
     },
     upsert(chatId, topic) {
       const topics = get().byChat[chatId] ?? [];
       const isKnown = topics.some(({ id }) => id === topic.id);
       responseGuard.invalidate(chatId);
-      put(
+      storeTopics(
         chatId,
         isKnown ? topics.map((known) => (known.id === topic.id ? topic : known)) : [...topics, topic],
       );
@@ -99,20 +99,19 @@ export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, ge
   };
 });
 
-onServerEvent(
-  'conversation.topics_changed',
-  ({ conversationId }) => void useGroupTopicsStore.getState().load(conversationId, true),
-);
+const reloadAfterChange = (chatId: string) => useGroupTopicsStore.getState().load(chatId, true);
+
+onServerEvent('conversation.topics_changed', ({ conversationId }) => void reloadAfterChange(conversationId));
 
 // Nothing reported the changes to these lists while the device was disconnected.
 onChannelEvent('connected', () => {
-  const { byChat, load } = useGroupTopicsStore.getState();
-  void forEachConcurrent(Object.keys(byChat), MAX_CONCURRENT_LISTS, (chatId) => load(chatId, true));
+  const chatIds = Object.keys(useGroupTopicsStore.getState().byChat);
+  void forEachConcurrent(chatIds, MAX_CONCURRENT_LISTS, reloadAfterChange);
 });
 
 // Until the key arrives, every topic has the same name.
 onChatKeysChanged((chatId) => {
-  if (chatId) void useGroupTopicsStore.getState().load(chatId, true);
+  if (chatId) void reloadAfterChange(chatId);
 });
 
 type Membership = { myRole?: MemberRole | null } | null;

@@ -25,7 +25,7 @@ beforeEach(() => {
   vi.useFakeTimers();
 });
 
-test('a sheet stays until it has slid out, even if it is reopened on the way', () => {
+test('a closed sheet disappears once it has slid out, and stays if it is reopened before', () => {
   const render = (visible: boolean) => {
     const children = createElement(View, { id: 'sheet' });
     show(createElement(SheetModal, { visible, onRequestClose() {}, children }));

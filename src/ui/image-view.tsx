@@ -9,7 +9,7 @@ import { OversizedImage } from './oversized-image';
 /** Android refuses to draw images of more than 100 MB, and each pixel takes four bytes. */
 const MAX_DRAWABLE_PIXELS = 25_000_000;
 
-/** Contains the dimensions of an image, except for JPEGs. */
+/** Enough of a file to include the image's dimensions in every format but JPEG. */
 const START_BYTES = 1024;
 
 /** An image that covers its box. */
@@ -17,7 +17,7 @@ export function ImageView(props: ImageViewProps) {
   return isOversized(props.uri) ? <OversizedImage onError={props.onError} /> : <RegularImage {...props} />;
 }
 
-/** Whether a small file would take all memory: unlike others, it would not be decoded at a reduced size. */
+/** Whether decoding the image would exhaust the memory. JPEGs cannot: they are decoded at a reduced size. */
 function isOversized(uri: string): boolean {
   const start = readStartSync(uri, START_BYTES);
   const info = start && readImageInfo(start);
@@ -33,13 +33,13 @@ function RegularImage({
   fadeMs = 0,
   ...events
 }: ImageViewProps) {
-  const isDrawable = useIsDrawable(isFullResolution ? uri : null);
+  const isFullyDrawable = useIsFullyDrawable(isFullResolution ? uri : null);
   return (
     <Image
       source={uri}
       style={StyleSheet.absoluteFill}
       contentFit={isContained ? 'contain' : 'cover'}
-      allowDownscaling={!isDrawable}
+      allowDownscaling={!isFullyDrawable}
       cachePolicy="memory-disk"
       recyclingKey={recyclingKey}
       blurRadius={blurRadius}
@@ -51,8 +51,8 @@ function RegularImage({
   );
 }
 
-/** Whether the device can draw all of its pixels. The size stated in the message may be wrong. */
-function useIsDrawable(uri: string | null): boolean {
+/** Whether the device can draw all pixels of the image. The size stated in its message may be wrong. */
+function useIsFullyDrawable(uri: string | null): boolean {
   const [drawableUri, setDrawableUri] = useState<string | null>(null);
   useEffect(() => {
     if (!uri) return;

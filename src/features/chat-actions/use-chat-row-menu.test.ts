@@ -17,17 +17,17 @@ const chat = (conversationId: string) => ({ conversationId }) as LocalConversati
 
 test("a chat's menu works and stays open while an action on another chat is still running", async () => {
   await act(async () => createRoot().render(createElement(List)));
-  const done: string[] = [];
+  const archivedIds: string[] = [];
   const finishActions: (() => void)[] = [];
   const archive = ({ conversationId }: LocalConversationRecord) => {
-    done.push(conversationId);
+    archivedIds.push(conversationId);
     return new Promise<void>((resolve) => finishActions.push(resolve));
   };
   for (const id of ['first', 'second']) {
     await act(async () => menu.open(chat(id), 0));
     await act(async () => void menu.runThenClose(archive));
   }
-  expect(done).toEqual(['first', 'second']);
+  expect(archivedIds).toEqual(['first', 'second']);
   await act(async () => finishActions[0]?.());
   expect(menu.target?.chat.conversationId).toBe('second');
   await act(async () => finishActions[1]?.());

@@ -6,7 +6,7 @@ import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatState, useChatView } from '../chat-view';
-import { isLastRead } from '../rows/receipt';
+import { hasExactReadTime } from '../rows/receipt';
 
 export const READ_TIME_HEIGHT = 42;
 
@@ -18,7 +18,9 @@ export function useReadTime(row: MessageRow): string | null {
   );
   const cursor = useMessageStore((state) => state.readCursorsByConversation[chatId]?.[peerId ?? '']);
   const timeline = useMessageStore((state) => state.byConversation[chatId]);
-  return timeline && peerId && cursor && isLastRead(row, peerId, cursor, timeline) ? cursor.readAt : null;
+  return timeline && peerId && cursor && hasExactReadTime(row, peerId, cursor, timeline)
+    ? cursor.readAt
+    : null;
 }
 
 export function ReadTime({ time }: { time: string }) {

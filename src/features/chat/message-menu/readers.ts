@@ -4,7 +4,7 @@ import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { useMessageStore } from '@/store/message-store';
 import { type ChatPeople, useChatState, useChatView } from '../chat-view';
 import { wholeMessageReactions } from '../rows/reactions';
-import { findMembersJoinedAfter, findMentionedUserIds, hasRead, isLastRead } from '../rows/receipt';
+import { findMembersJoinedAfter, findMentionedUserIds, hasExactReadTime, hasRead } from '../rows/receipt';
 
 export interface Reader {
   userId: string;
@@ -44,7 +44,7 @@ export function getReaders(
     .map((reader) => {
       // Once someone reads further, only the time of the newer message is known.
       const cursor = cursors[reader.userId];
-      const isExactTime = cursor && isLastRead(row, reader.userId, cursor, timeline);
+      const isExactTime = cursor && hasExactReadTime(row, reader.userId, cursor, timeline);
       return isExactTime ? reader : { ...reader, readAt: null };
     });
 }

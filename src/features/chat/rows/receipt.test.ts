@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
-import { getMessageReceipt, isLastRead } from './receipt';
+import { getMessageReceipt, hasExactReadTime } from './receipt';
 
 const own = { isOwn: true, senderId: 'me', sequence: '10', sendStatus: 'delivered' } as MessageRow;
 const direct = { type: 'direct', participant: { id: 'anna' } } as ConversationDetail;
@@ -17,7 +17,7 @@ test.each([
     { me: cursor('10'), a: cursor('100'), b: cursor('9') },
     { kind: 'group', readCount: 1, mentionReadCount: null },
   ],
-])('the receipt in %j with the cursors %j', (detail, cursors, receipt) => {
+])('in %j with the cursors %j, the receipt is %j', (detail, cursors, receipt) => {
   expect(getMessageReceipt(own, detail as ConversationDetail, cursors)).toEqual(receipt);
 });
 
@@ -27,11 +27,11 @@ test.each([
   ['12', false, [true, false, false]],
   ['14', true, [false, false, false]],
 ])(
-  'with a read cursor at %s, at most one message has the time of reading',
+  'a read cursor at %s gives the read time of at most one message',
   (lastReadSeq, hasMoreNewer, expected) => {
     const rows = ['12', '10', '8'].map((sequence) => ({ ...own, key: sequence, sequence }));
     const timeline = { rows, hasMoreNewer };
-    expect(rows.map((row) => isLastRead(row, 'anna', cursor(lastReadSeq), timeline))).toEqual(expected);
+    expect(rows.map((row) => hasExactReadTime(row, 'anna', cursor(lastReadSeq), timeline))).toEqual(expected);
   },
 );
 

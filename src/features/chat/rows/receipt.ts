@@ -16,21 +16,21 @@ export function hasRead(cursor: ReadCursor | undefined, sequence: string): boole
 }
 
 /**
- * Returns whether the cursor's time is when this message was read. A cursor only stores the time of its last
- * move, which applies to the newest message it covers that the reader did not write.
+ * Returns whether `cursor.readAt` is when this message was read. A cursor only stores when it last moved,
+ * which is when the reader read the newest message up to it, not counting their own.
  */
-export function isLastRead(
+export function hasExactReadTime(
   { key }: MessageRow,
   readerId: string,
   cursor: ReadCursor,
   { rows, hasMoreNewer }: Pick<ConversationTimeline, 'rows' | 'hasMoreNewer'>,
 ): boolean {
-  const isComplete = !hasMoreNewer || rows.some(({ sequence }) => sequence === cursor.lastReadSeq);
-  const newest = rows.find(
+  const reachesCursor = !hasMoreNewer || rows.some(({ sequence }) => sequence === cursor.lastReadSeq);
+  const newestRead = rows.find(
     ({ senderId, sequence }) =>
       senderId !== null && senderId !== readerId && sequence !== null && hasRead(cursor, sequence),
   );
-  return isComplete && newest?.key === key;
+  return reachesCursor && newestRead?.key === key;
 }
 
 /** Returns members who joined after the message and cannot see it, though their cursor may be past it. */

@@ -1,4 +1,6 @@
+/** The look of a reaction's burst. */
 export interface BurstKind {
+  /** Reactions that have this burst. */
   emojis: readonly string[];
   /** Particles of the burst, used alternately. */
   glyphs: readonly [string, string];
@@ -8,7 +10,6 @@ export interface BurstKind {
 
 const DEFAULT_KIND: BurstKind = { emojis: [], glyphs: ['✦', '✧'], colors: ['#ffc44e', '#fff1a3'], size: 16 };
 
-/** The first entry that contains the emoji applies. */
 const KINDS: readonly BurstKind[] = [
   { emojis: ['😢', '😭', '😔', '💔', '🥶'], glyphs: ['●', '●'], colors: ['#60baff', '#a5deff'], size: 11 },
   {
@@ -31,5 +32,5 @@ const KINDS: readonly BurstKind[] = [
   },
 ];
 
-export const burstKind = (emoji: string): BurstKind =>
+export const findBurstKind = (emoji: string): BurstKind =>
   KINDS.find(({ emojis }) => emojis.includes(emoji)) ?? DEFAULT_KIND;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { burstKind } from './burst-kind';
+import { findBurstKind } from './burst-kind';
 import { getRemainingReactions, quickReactionRow, REACTION_EMOJI, REACTION_EMOJIS } from './reaction-emojis';
 
 test.each([
@@ -18,6 +18,6 @@ test('every reaction outside the quick row is offered exactly once', () => {
 });
 
 test('the burst of a reaction has matching colours', () => {
-  const colors = ['💔', '❤️', '🎉', '😂', '🗿'].map((emoji) => burstKind(emoji).colors[0]);
+  const colors = ['💔', '❤️', '🎉', '😂', '🗿'].map((emoji) => findBurstKind(emoji).colors[0]);
   expect(colors).toEqual(['#60baff', '#ff5e8a', '#ffcb48', '#ffcf55', '#ffc44e']);
 });

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
-import { type BurstKind, burstKind } from './burst-kind';
+import { type BurstKind, findBurstKind } from './burst-kind';
 
 const SIZE = 120;
 const PARTICLES = [0, 1, 2, 3, 4, 5];
@@ -16,7 +16,7 @@ const ORBIT_POSITIONS = [
 
 /** Burst for reactions without an effect of their own. */
 export function UniversalReactionEffect({ emoji }: { emoji: string }) {
-  const kind = burstKind(emoji);
+  const kind = findBurstKind(emoji);
   return (
     <View style={styles.burst} aria-hidden importantForAccessibility="no-hide-descendants">
       <Orbit kind={kind} />

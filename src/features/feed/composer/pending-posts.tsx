@@ -40,7 +40,7 @@ function PendingPostCard({ post }: { post: PendingPost }) {
   const { renderText, poll } = post.row;
   const text = poll ? `📊 ${poll.question}` : stripMarkup(renderText ?? '');
   const isFailed = post.row.sendStatus === 'failed';
-  const isStuck = useIsStuck(post) || isFailed;
+  const isStuck = useIsStuck(post);
   return (
     <View style={frame.card}>
       <StatusLine post={post} isFailed={isFailed} isStuck={isStuck} />
@@ -50,7 +50,7 @@ function PendingPostCard({ post }: { post: PendingPost }) {
         </Text>
       ) : null}
       <PendingFiles post={post} />
-      {isStuck ? (
+      {isStuck || isFailed ? (
         <View style={styles.buttons}>
           <TextButton label="Удалить" color="danger" onPress={() => discard(post)} />
           <TextButton label="Повторить" color="accent" onPress={() => retry(post)} />

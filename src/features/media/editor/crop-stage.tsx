@@ -4,7 +4,7 @@ import { GestureDetector, usePanGesture } from 'react-native-gesture-handler';
 import type { EditState } from '@/model/types/media';
 import type { ImageArea, ImageDimensions } from '@/platform/image-types';
 import { EditCanvas } from './edit-canvas';
-import { type CropTarget, cropTargetAt, dragCrop, fitImage } from './stage-geometry';
+import { type CropTarget, dragCrop, findCropTarget, fitImage } from './stage-geometry';
 
 const MARGIN = 28;
 
@@ -31,7 +31,7 @@ export function CropStage({ state, rect, onRectChange, stage }: CropStageProps) 
     minDistance: 0,
     maxPointers: 1,
     onBegin: ({ x, y }) => {
-      const target = cropTargetAt({ x, y }, frame);
+      const target = findCropTarget({ x, y }, frame);
       drag.current = target && { target, start: rect };
     },
     onUpdate: ({ translationX, translationY }) => {

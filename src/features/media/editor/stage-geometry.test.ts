@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import {
   clampZoomPosition,
-  cropTargetAt,
   dragCrop,
+  findCropTarget,
   fitImage,
   toImage,
   UNZOOMED,
@@ -47,11 +47,11 @@ test.each([
   ['within reach of two corners', { x: 290, y: 190 }, 'br'],
   ['outside, far from every corner', { x: 200, y: 250 }, null],
 ])('part of the crop grabbed by a touch %s', (_name, point, target) =>
-  expect(cropTargetAt(point, AREA)).toBe(target),
+  expect(findCropTarget(point, AREA)).toBe(target),
 );
 
 test('the later of two corners wins at equal distance', () => {
-  expect(cropTargetAt({ x: 110, y: 120 }, { x: 100, y: 100, width: 20, height: 40 })).toBe('br');
+  expect(findCropTarget({ x: 110, y: 120 }, { x: 100, y: 100, width: 20, height: 40 })).toBe('br');
 });
 
 test.each([

@@ -68,8 +68,8 @@ export function toImage(point: Point, { zoom, x, y }: Zoom, fit: Fit, image: Ima
 
 export type CropTarget = 'tl' | 'tr' | 'bl' | 'br' | 'move';
 
-/** Returns what a touch grabs. Both arguments are in points of the image as displayed. */
-export function cropTargetAt({ x, y }: Point, frame: ImageArea): CropTarget | null {
+/** Returns which part of the crop frame a touch grabs. Both arguments are in points of the displayed image. */
+export function findCropTarget({ x, y }: Point, frame: ImageArea): CropTarget | null {
   const [right, bottom] = [frame.x + frame.width, frame.y + frame.height];
   const corners: [CropTarget, number, number][] = [
     ['tl', frame.x, frame.y],

@@ -14,7 +14,7 @@ import type { ViewerExit } from './use-viewer-exit';
 import { ViewerHeader, ViewerHeaderButton } from './viewer-header';
 
 const FADE = { duration: 200 };
-/** For a deleted image. A reply being written is kept for the images before and after it. */
+/** For a deleted image: the bar stays mounted, and with it the reply being written to another image. */
 const NO_ACTIONS: MediaViewerActions = { canDelete: false };
 
 interface ImageViewerControlsProps {

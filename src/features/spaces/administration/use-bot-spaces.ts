@@ -7,7 +7,7 @@ export interface BotSpaceRow {
   id: string;
   name: string;
   isLegacy: boolean;
-  /** The bot is in the space. For the global space: it can be found from everywhere. */
+  /** The bot is in the space. In the global space, it can be found from everywhere. */
   bound: boolean;
 }
 

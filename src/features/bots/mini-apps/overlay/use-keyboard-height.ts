@@ -4,7 +4,10 @@ import { getImeHeight } from '@/platform/ime-height';
 
 const POLL_INTERVAL_MS = 250;
 
-/** Returns the keyboard height. Over a web page, it can grow without an event, as for suggestions. */
+/**
+ * Returns the keyboard height. Polls it, because over a web page the keyboard can grow without an event, for
+ * example to show suggestions.
+ */
 export function useKeyboardHeight(isEnabled: boolean): number {
   const reportedHeight = useKeyboardState((state) => state.height);
   const [height, setHeight] = useState(reportedHeight);

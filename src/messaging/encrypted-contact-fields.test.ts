@@ -4,7 +4,7 @@ import type { Contact } from '@/model/types/people';
 import { getContactAliasCache } from '@/storage/contacts';
 import { getLocalDb } from '@/storage/local-db';
 import { signInNewUser } from '@/storage/test-fixtures';
-import { decryptContacts } from './contact-secrets';
+import { decryptContacts } from './encrypted-contact-fields';
 
 vi.mock('@/crypto/metadata');
 

@@ -38,7 +38,7 @@ interface EncryptedValue {
   version: number;
 }
 
-export interface ContactSecret {
+export interface EncryptedContactField {
   getEncrypted(contact: Contact): EncryptedValue;
   getDecrypted(contact: Contact): string | null;
   toContactFields(encrypted: EncryptedValue, value: string | null): Partial<Contact>;
@@ -52,7 +52,7 @@ export interface ContactSecret {
   readUnencrypted?(): Promise<Map<string, string | null>>;
 }
 
-export const aliasSecret: ContactSecret = {
+export const aliasField: EncryptedContactField = {
   getEncrypted: (contact) => ({
     ciphertext: contact.aliasCiphertext ?? null,
     version: contact.aliasVersion ?? 0,
@@ -74,7 +74,7 @@ export const aliasSecret: ContactSecret = {
     upsertContactAliasCache({ contactUserId, decryptedAlias: value, decryptedAliasVersion: version }),
 };
 
-export const noteSecret: ContactSecret = {
+export const noteField: EncryptedContactField = {
   getEncrypted: (contact) => ({
     ciphertext: contact.noteCiphertext ?? null,
     version: contact.noteVersion ?? 0,
@@ -96,7 +96,7 @@ export const noteSecret: ContactSecret = {
     upsertContactNoteCache({ contactUserId, decryptedNote: value, decryptedNoteVersion: version }),
 };
 
-export const photoSecret: ContactSecret = {
+export const photoField: EncryptedContactField = {
   getEncrypted: (contact) => ({
     ciphertext: contact.photoCiphertext ?? null,
     version: contact.photoVersion ?? 0,
@@ -119,26 +119,27 @@ export const photoSecret: ContactSecret = {
   readUnencrypted: listLegacyContactPhotos,
 };
 
-const SECRETS = [aliasSecret, noteSecret, photoSecret];
+const FIELDS = [aliasField, noteField, photoField];
 
 /**
  * Returns the contacts with their aliases, notes and photos decrypted. Reads the cached values for all
  * contacts at once.
  */
 export async function decryptContacts(contacts: Contact[]): Promise<Contact[]> {
-  const decrypters = await Promise.all(SECRETS.map(createDecrypter));
+  const decrypters = await Promise.all(FIELDS.map(createDecrypter));
   return Promise.all(
-    contacts.map(async (contact) =>
-      Object.assign({ ...contact }, ...(await Promise.all(decrypters.map((decrypt) => decrypt(contact))))),
-    ),
+    contacts.map(async (contact) => {
+      const decryptedFields = await Promise.all(decrypters.map((decrypt) => decrypt(contact)));
+      return Object.assign({ ...contact }, ...decryptedFields);
+    }),
   );
 }
 
 async function createDecrypter(
-  secret: ContactSecret,
+  field: EncryptedContactField,
 ): Promise<(contact: Contact) => Promise<Partial<Contact>>> {
   const isSameSignIn = createSignInCheck();
-  const [cache, unencrypted] = await Promise.all([secret.readCache(), secret.readUnencrypted?.()]);
+  const [cache, unencrypted] = await Promise.all([field.readCache(), field.readUnencrypted?.()]);
 
   async function decryptValue(
     { id }: Contact,
@@ -149,43 +150,43 @@ async function createDecrypter(
       if (unencrypted && version === 0) return unencrypted.get(id) ?? null;
       // Removed, possibly on another device: the old value must not return when the next one cannot be
       // decrypted.
-      if (cached?.value && isSameSignIn()) await secret.writeCache(id, { value: null, version });
+      if (cached?.value && isSameSignIn()) await field.writeCache(id, { value: null, version });
       return null;
     }
     if (cached?.version === version) return cached.value;
-    const value = await secret.decrypt(id, ciphertext);
+    const value = await field.decrypt(id, ciphertext);
     // The key may arrive later; until then the last readable value is better than none.
     if (value === null) return cached?.value ?? null;
     if (!isSameSignIn()) return null; // the next user has their own names
-    await secret.writeCache(id, { value, version });
+    await field.writeCache(id, { value, version });
     return value;
   }
 
   return async (contact) => {
-    const encrypted = secret.getEncrypted(contact);
-    return secret.toContactFields(encrypted, await decryptValue(contact, encrypted));
+    const encrypted = field.getEncrypted(contact);
+    return field.toContactFields(encrypted, await decryptValue(contact, encrypted));
   };
 }
 
-/** Encrypts the value for the version number that the server will give it, and sends it. */
-export async function storeSecret(
-  secret: ContactSecret,
+/** Sends the value, encrypted for the version number that the server will give it. */
+export async function sendFieldValue(
+  field: EncryptedContactField,
   contactId: string,
   contact: Contact | undefined,
   value: string | null,
 ): Promise<EncryptedValue> {
-  const nextVersion = (contact ? secret.getEncrypted(contact).version : 0) + 1;
-  return secret.send(contactId, value === null ? null : await secret.encrypt(contactId, nextVersion, value));
+  const nextVersion = (contact ? field.getEncrypted(contact).version : 0) + 1;
+  return field.send(contactId, value === null ? null : await field.encrypt(contactId, nextVersion, value));
 }
 
-export async function deleteDecryptedSecrets(contactId: string): Promise<void> {
+export async function deleteDecryptedFields(contactId: string): Promise<void> {
   await deleteContactAliasCache(contactId);
   await deleteContactNoteCache(contactId);
   await deleteContactPhotoCache(contactId);
 }
 
 /** Returns the value if it is still encrypted in the older format, else null. */
-export function getLegacyValue(secret: ContactSecret, contact: Contact): string | null {
-  const { ciphertext } = secret.getEncrypted(contact);
-  return ciphertext && !parseSealedText(ciphertext) ? secret.getDecrypted(contact) : null;
+export function getLegacyValue(field: EncryptedContactField, contact: Contact): string | null {
+  const { ciphertext } = field.getEncrypted(contact);
+  return ciphertext && !parseSealedText(ciphertext) ? field.getDecrypted(contact) : null;
 }
