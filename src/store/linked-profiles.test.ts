@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { ApiError } from '@/session/api-client';
 import { signInNewUser } from '@/storage/test-fixtures';
 import { findLinkedProfile, getCachedLinkedProfile } from './linked-profiles';
 
@@ -13,7 +14,7 @@ vi.mock('@/session/api-client', async (original) => ({
     async get(path: string) {
       requestedPaths.push(path);
       const response = Object.entries(responses).find(([part]) => path.includes(part))?.[1];
-      if (!response) throw new Error('nobody');
+      if (!response) throw new ApiError(404);
       return response;
     },
   },

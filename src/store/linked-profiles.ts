@@ -4,6 +4,7 @@ import { perAccountAndMode } from '@/core/account-store';
 import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
 import type { ConversationCard } from '@/model/types/chats';
 import type { PublicProfile } from '@/model/types/people';
+import { fallbackIfRefused } from '@/session/api-client';
 
 /** What a username refers to: a person, a bot or a channel. */
 export type LinkedProfile =
@@ -14,14 +15,17 @@ const getCache = perAccountAndMode(() => new Map<string, LinkedProfile>());
 
 export const getCachedLinkedProfile = (name: string): LinkedProfile | undefined => getCache().get(name);
 
-/** Looks up a username. Requests known people again, but not known channels. Returns null if unknown. */
+/**
+ * Looks up a username. Requests known people again, but not known channels. Resolves with null if nobody has
+ * it, and rejects if the server cannot be reached.
+ */
 export async function findLinkedProfile(name: string): Promise<LinkedProfile | null> {
   const cache = getCache();
   const known = cache.get(name);
   if (known && 'channel' in known) return known;
   const found = await getPublicProfileByUsername(name).then(
     (profile) => ({ profile }),
-    () => known ?? findChannel(name).catch(() => null),
+    () => known ?? fallbackIfRefused(findChannel(name), null),
   );
   if (found) cache.set(name, found);
   return found;

@@ -1,4 +1,3 @@
-import { useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
 import type { ConversationCard } from '@/model/types/chats';
@@ -8,6 +7,7 @@ import { findLinkedProfile, getCachedLinkedProfile, type LinkedProfile } from '@
 import { Avatar, type AvatarProps } from '@/ui/avatar';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
+import { useQuery } from '@/ui/use-query';
 import { REQUEST_DELAY_MS, useCardFrame } from './card-frame';
 
 interface ProfileLinkCardProps {
@@ -119,21 +119,11 @@ function getChannelTexts(
   };
 }
 
-/** Returns undefined until the profile has loaded, and null if there is none. */
+/** Returns undefined until the profile has loaded, and null if there is none or the request failed. */
 function useLinkedProfile(name: string): LinkedProfile | null | undefined {
-  const [result, setResult] = useState<{ name: string; found: LinkedProfile | null }>();
-  useEffect(() => {
-    let isCancelled = false;
-    const timer = setTimeout(async () => {
-      const found = await findLinkedProfile(name);
-      if (!isCancelled) setResult({ name, found });
-    }, REQUEST_DELAY_MS);
-    return () => {
-      isCancelled = true;
-      clearTimeout(timer);
-    };
-  }, [name]);
-  return result?.name === name ? result.found : getCachedLinkedProfile(name);
+  const { status, value } = useQuery(name, () => findLinkedProfile(name), REQUEST_DELAY_MS);
+  if (status === 'loading') return getCachedLinkedProfile(name);
+  return status === 'success' ? value : null;
 }
 
 const useStyles = makeStyles((colors) => ({
