@@ -38,7 +38,7 @@ export function assertCanUseBot(core: Core, userId: string, botId: string, space
   if (!canReachBotIn(core, userId, botId, shared)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
 }
 
-/** Whether the user may reach the bot in any shared space. */
+/** Returns whether the user may reach the bot in any shared space. */
 export const canUseBot = (core: Core, userId: string, botId: string) =>
   canReachBotIn(core, userId, botId, sharedSpaceIds(core, userId, botId));
 

@@ -53,7 +53,7 @@ export function requireChatAccess(core: Core, conversationId: string, userId: st
   return chatAccess;
 }
 
-/** Whether the role is OWNER or ADMIN. A bot also needs the given right. */
+/** Returns whether the role is OWNER or ADMIN. A bot also needs the given right. */
 export function isOwnerOrAdmin({ role, member }: Pick<ChatAccess, 'role' | 'member'>, right?: string) {
   if (role !== 'OWNER' && role !== 'ADMIN') return false;
   if (!right || !member?.botAdminRights) return true;

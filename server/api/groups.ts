@@ -258,7 +258,7 @@ function describeForNonMembers(chat: Chat) {
   };
 }
 
-/** Whether a new group may include this user. Users whose privacy rules forbid it are skipped. */
+/** Returns whether a new group may include this user. Users whose privacy rules forbid it are skipped. */
 function canBeAdded(core: Core, account: Account, person: Account, chat: Chat) {
   if (!isAllowed(core, 'groupInvites', person.id, account.id, chat.spaceId)) return false;
   if (person.isBot) {

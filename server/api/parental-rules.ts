@@ -112,7 +112,7 @@ export function getLockedPrivacy(core: Core, userId: string): Partial<PrivacySet
 const isSpaceAllowed = (child: Child, spaceId: string) =>
   spaceId !== LEGACY_SPACE_ID || child.globalSpaceAllowed === 1;
 
-/** Whether both are in a space managed by a guardian, where nothing is restricted. */
+/** Returns whether both are in a space managed by a guardian, where nothing is restricted. */
 function areInFamilySpace(core: Core, childId: string, otherId: string, spaceId: string) {
   const row = core.db.one<{ count: number }>(
     'SELECT count(*) AS count FROM space_members WHERE spaceId = ? AND userId IN (?, ?)',
@@ -123,7 +123,7 @@ function areInFamilySpace(core: Core, childId: string, otherId: string, spaceId:
   return row!.count === 2 && isManagedByGuardian(core, childId, spaceId);
 }
 
-/** Whether a guardian is owner or administrator of the space, or of the group or channel. */
+/** Returns whether a guardian is owner or administrator of the space, or of the group or channel. */
 function isManagedByGuardian(core: Core, childId: string, spaceId: string, conversationId?: string) {
   return !!core.db.one(
     `SELECT 1 FROM guardians WHERE childId = ? AND userId IN

@@ -148,7 +148,9 @@ export function getPrivacySettings(core: Core, userId: string): PrivacySettings 
   return { ...DEFAULT_PRIVACY, ...getStoredPrivacy(core, userId), ...getLockedPrivacy(core, userId) };
 }
 
-/** Whether the user's own privacy rule lets the viewer see or do this. Blocks are checked separately. */
+/**
+ * Returns whether the user's own privacy rule lets the viewer see or do this. Blocks are checked separately.
+ */
 export function isAllowedByPrivacy(
   person: Pick<PersonRow, 'id' | 'privacy' | 'isChild' | 'hasViewerAsContact'>,
   viewerId: string,

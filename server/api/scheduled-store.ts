@@ -117,7 +117,7 @@ export function notifyScheduledChange(
   });
 }
 
-/** Whether this is a group or channel with comments. */
+/** Returns whether this is a group or channel with comments. */
 export function canHaveDiscussion(chat: Chat) {
   return isGroup(chat) && chat.discussionsEnabled === 1;
 }

@@ -53,7 +53,7 @@ export function findPhoneCaret(text: string, digitsAfter: number): number {
   return caret;
 }
 
-/** Whether text was only removed. Pasting a number over a longer one is not a deletion. */
+/** Returns whether text was only removed. Pasting a number over a longer one is not a deletion. */
 function isDeletion(text: string, previous: string): boolean {
   if (text.length >= previous.length) return false;
   let commonLength = 0;
@@ -61,7 +61,7 @@ function isDeletion(text: string, previous: string): boolean {
   return previous.endsWith(text.slice(commonLength));
 }
 
-/** Whether a "+" was typed into the empty field. Digits after it must not become a Russian number. */
+/** Returns whether a "+" was typed into the empty field. Digits after it must not become a Russian number. */
 function startsInternationalNumber(text: string, previous = ''): boolean {
   return text.trim() === '+' && text.length > previous.length;
 }

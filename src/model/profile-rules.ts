@@ -13,7 +13,7 @@ export function stripInvalidPersonNameChars(text: string): string {
 
 export const TITLE_RULE = 'Название должно начинаться и заканчиваться буквой или цифрой';
 
-/** Whether a title starts and ends with a letter or number. Anything may be in between. */
+/** Returns whether a title starts and ends with a letter or number. Anything may be in between. */
 export function hasAlnumEdges(text: string): boolean {
   return /^[\p{L}\p{N}](?:[\s\S]*[\p{L}\p{N}])?$/u.test(text.trim());
 }

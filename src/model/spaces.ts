@@ -9,6 +9,6 @@ export const spaceIdOf = (chat: InSpace): string => chat?.spaceId ?? LEGACY_SPAC
 export const nonGlobalSpaceId = (chat: InSpace): string | null =>
   chat?.spaceId && chat.spaceId !== LEGACY_SPACE_ID ? chat.spaceId : null;
 
-/** Whether the user may manage the space. No one manages the global one. */
+/** Returns whether the user may manage the space. No one manages the global one. */
 export const isSpaceManager = ({ isLegacy, myRole }: Pick<Space, 'isLegacy' | 'myRole'>) =>
   !isLegacy && myRole !== 'MEMBER';

@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react';
 
-/** Whether the user has clicked or typed anything yet. Many pages are opened, looked at and closed. */
+/**
+ * Returns whether the user has clicked or typed anything yet. Many pages are opened, looked at and closed.
+ */
 export function useHasInteracted(): boolean {
   const [hasInteracted, setUsed] = useState(false);
   useEffect(() => {

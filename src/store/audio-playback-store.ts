@@ -208,7 +208,7 @@ export const useAudioPlaybackStore = createAccountStore<AudioPlaybackState>((set
 export const selectPlayingSongId = ({ session }: Pick<AudioPlaybackState, 'session'>): string | null =>
   session && !session.isVoice ? session.attachmentId : null;
 
-/** Whether only silence is left. */
+/** Returns whether only silence is left. */
 export const isAtEnd = ({ currentTime, duration }: Pick<AudioPlaybackState, 'currentTime' | 'duration'>) =>
   duration > 0 && currentTime >= duration - 0.2;
 

@@ -76,11 +76,11 @@ const NO_CALL: CallState = {
   minimized: false,
 };
 
-/** Whether a call is ringing or in progress. */
+/** Returns whether a call is ringing or in progress. */
 export const isInCall = ({ phase }: CallState = useCallStore.getState()): boolean =>
   phase !== 'idle' && phase !== 'ended';
 
-/** Whether the call covers every screen. */
+/** Returns whether the call covers every screen. */
 export const isCallInFront = ({ phase, minimized }: CallState): boolean => phase !== 'idle' && !minimized;
 
 /**

@@ -5,8 +5,8 @@ import { useConversationListStore } from './conversation-list-store';
 import { useHiddenChatsStore } from './hidden-chats-store';
 
 /**
- * Whether a chat may be visible now. Everything that names a chat, its members or its messages outside its
- * own list must check this: the hidden folder may be closed, or the decoy chats displayed.
+ * Returns whether a chat may be visible now. Everything that names a chat, its members or its messages
+ * outside its own list must check this: the hidden folder may be closed, or the decoy chats displayed.
  */
 export const isChatVisible = (id: string): boolean =>
   isVisible(id, useHiddenChatsStore.getState().revealed, useConversationListStore.getState().secretIds);

@@ -187,7 +187,7 @@ export const selectMiniAppEntry = (
   sessionId: string | null,
 ): MiniAppEntry | null => entries.find(hasSessionId(sessionId)) ?? null;
 
-/** Whether a mini app covers every screen. */
+/** Returns whether a mini app covers every screen. */
 export const isMiniAppInFront = ({ activeId, minimized }: OpenMiniApps): boolean =>
   activeId !== null && !minimized;
 

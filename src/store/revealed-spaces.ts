@@ -32,7 +32,7 @@ export async function forgetRevealedSpaces(): Promise<void> {
   await deleteFeedCache(KEY);
 }
 
-/** Whether a space must not be shown, although the server may still list it. */
+/** Returns whether a space must not be shown, although the server may still list it. */
 export const isWithheldSpace = (spaceId: string): boolean => getAppRun().withheld.has(spaceId);
 
 /** If so, an unknown chat may belong to one of them. */

@@ -57,6 +57,6 @@ export const useBotThreadReadStore = createAccountStore<ThreadReadState>((set, g
 export const seenAboveReadMark = (chatId: string) =>
   new Set(useBotThreadReadStore.getState().byChat[chatId]?.seen);
 
-/** Whether a message was seen, in its thread or because the whole chat was read up to it. */
+/** Returns whether a message was seen, in its thread or because the whole chat was read up to it. */
 export const wasSeen = ({ sequence }: MessageRow, { readTo, seen }: ThreadReadMarks): boolean =>
   !sequence || BigInt(sequence) <= readTo || seen.has(BigInt(sequence));

@@ -21,13 +21,16 @@ export function CoverableArea({ isCovered, children }: { isCovered: boolean; chi
   return <CoverContext value={isCovered ? COVERED : cover}>{children}</CoverContext>;
 }
 
-/** Whether the component cannot be seen: another screen, window or viewer covers it, or it is out of view. */
+/**
+ * Returns whether the component cannot be seen: another screen, window or viewer covers it, or it is out of
+ * view.
+ */
 export function useIsCovered(): boolean {
   const cover = useContext(CoverContext);
   return useCovers(({ entries }) => (entries.at(-1) ?? null) !== cover);
 }
 
-/** Whether another screen was opened over the component's screen, or instead of it. */
+/** Returns whether another screen was opened over the component's screen, or instead of it. */
 export const useHasLeftScreen = () => useContext(CoverContext) === COVERED;
 
 /**

@@ -10,7 +10,7 @@ export function useFocusRecovery() {}
 export function useFocusFallback(_layer: RefObject<unknown>, _onFocusLost: (lost: unknown) => boolean) {}
 
 /**
- * Whether the user is moving through the page with Tab: they may only be passing the focused element, without
- * meaning to use it.
+ * Returns whether the user is moving through the page with Tab: they may only be passing the focused element,
+ * without meaning to use it.
  */
 export const isTabbing = () => false;

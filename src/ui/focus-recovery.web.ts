@@ -49,8 +49,8 @@ function findStopAfter({ parent, after }: Gap): HTMLElement | undefined {
 const focus = (element: HTMLElement | null | undefined) => element?.focus({ preventScroll: true });
 
 /**
- * Whether the user is still typing: the next space would press a focused button. Enter ends the typing in a
- * form, but not in a chat.
+ * Returns whether the user is still typing: the next space would press a focused button. Enter ends the
+ * typing in a form, but not in a chat.
  */
 const isStillTyping = (lost: HTMLElement) =>
   lost.matches('[contenteditable]') || (lastKey?.length === 1 && lost.matches('input, textarea'));

@@ -30,7 +30,7 @@ export function useFreezeLayout(active: boolean) {
   useEffect(() => (active ? freezeLayout() : undefined), [active]);
 }
 
-/** Whether the chat list is displayed beside the open chat. */
+/** Returns whether the chat list is displayed beside the open chat. */
 export function useWideLayout(): boolean {
   const isWide = useWindowDimensions().width >= WIDE_LAYOUT_MIN_WIDTH;
   return useFrozenLayout((frozen) => frozen.isWide ?? isWide);

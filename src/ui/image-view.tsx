@@ -17,7 +17,10 @@ export function ImageView(props: ImageViewProps) {
   return isOversized(props.uri) ? <OversizedImage onError={props.onError} /> : <RegularImage {...props} />;
 }
 
-/** Whether decoding the image would exhaust the memory. JPEGs cannot: they are decoded at a reduced size. */
+/**
+ * Returns whether decoding the image would exhaust the memory. JPEGs cannot: they are decoded at a reduced
+ * size.
+ */
 function isOversized(uri: string): boolean {
   const start = readStartSync(uri, START_BYTES);
   const info = start && readImageInfo(start);
@@ -51,7 +54,7 @@ function RegularImage({
   );
 }
 
-/** Whether the device can draw all pixels of the image. The size stated in its message may be wrong. */
+/** Returns whether the device can draw all pixels of the image. The size stated in its message may be wrong. */
 function useIsFullyDrawable(uri: string | null): boolean {
   const [drawableUri, setDrawableUri] = useState<string | null>(null);
   useEffect(() => {

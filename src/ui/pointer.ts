@@ -1,6 +1,6 @@
 import type { PressableProps, ViewStyle } from 'react-native';
 
-/** Whether a mouse is available; screens then use their mouse variants. */
+/** Returns whether a mouse is available; screens then use their mouse variants. */
 export function isMouseDevice(): boolean {
   return false;
 }

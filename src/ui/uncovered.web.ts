@@ -4,7 +4,7 @@
  */
 const SAMPLE_POSITIONS = [0.5, 0.2, 0.8];
 
-/** Whether an element is visible at `y` below its top, with nothing else over it. */
+/** Returns whether an element is visible at `y` below its top, with nothing else over it. */
 export function isUncovered(element: Element, y: number): boolean {
   const { left, top, width } = element.getBoundingClientRect();
   return SAMPLE_POSITIONS.some((fraction) => {

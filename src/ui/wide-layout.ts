@@ -33,7 +33,9 @@ export {
 export { useWideLayout } from './freeze-layout';
 export * from './wide-measures';
 
-/** Whether detail screens open as cards. That also applies to windows too narrow for the wide layout. */
+/**
+ * Returns whether detail screens open as cards. That also applies to windows too narrow for the wide layout.
+ */
 export function useDetailPopupLayout(): boolean {
   return useWindowDimensions().width >= DETAIL_POPUP_MIN_WIDTH;
 }
@@ -59,7 +61,7 @@ export function useWideListMaxWidth(): number {
   return largestChatListWidth(useWindowDimensions().width);
 }
 
-/** Whether a side rail replaces the tab bar. The wide layout keeps the bar at the bottom. */
+/** Returns whether a side rail replaces the tab bar. The wide layout keeps the bar at the bottom. */
 export function useWideNavRail(): boolean {
   useWindowDimensions();
   return false;

@@ -18,7 +18,7 @@ const inspectNewestPhoto = (page: Page) =>
       const context = new OffscreenCanvas(200, 200).getContext('2d')!;
       context.drawImage(image, 0, 0, 200, 200);
       const { data } = context.getImageData(0, 0, 200, 200);
-      /** Whether any pixel has much of this channel and little green. */
+      /** Returns whether any pixel has much of this channel and little green. */
       const hasColor = (channel: number) =>
         data.some((value, index) => index % 4 === channel && value > 200 && data[index - channel + 1]! < 150);
       return {

@@ -11,7 +11,7 @@ const isVideoFloating = (state: CallState): boolean =>
   (state.phase === 'active' || state.phase === 'reconnecting') &&
   (state.videoEnabled || hasRemoteVideo(state));
 
-/** Whether the minimised call is a floating window with video. */
+/** Returns whether the minimised call is a floating window with video. */
 export const useVideoFloating = (): boolean => useCallStore(isVideoFloating);
 
 /** Height that the minimised call's bar takes at the top of every screen. */

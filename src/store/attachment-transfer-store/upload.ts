@@ -84,7 +84,7 @@ function requireTransfer(run: TransferRun): AttachmentTransfer {
 
 // The file
 
-/** Whether a URI of a picked file may expire with the page or the app. */
+/** Returns whether a URI of a picked file may expire with the page or the app. */
 export const isTemporaryUri = (uri: string) => /^(?:blob|content):/.test(uri);
 
 /** Copies a file whose URI may expire. That includes web addresses: the site may remove the file. */

@@ -84,7 +84,10 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
   const findInList = (conversationId: string) =>
     get().conversations.find((chat) => chat.conversationId === conversationId);
 
-  /** Whether the list already has these values. True for archived and hidden chats, which are not in it. */
+  /**
+   * Returns whether the list already has these values. True for archived and hidden chats, which are not in
+   * it.
+   */
   function hasValues(conversationId: string, fields: Partial<Chat>): boolean {
     const chat = findInList(conversationId);
     return !chat || Object.entries(fields).every(([name, value]) => chat[name as keyof Chat] === value);
@@ -203,7 +206,10 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     }
   }
 
-  /** Whether this device has ever had a list. Only then does an empty one mean that there are no chats. */
+  /**
+   * Returns whether this device has ever had a list. Only then does an empty one mean that there are no
+   * chats.
+   */
   async function hasHadList(): Promise<boolean> {
     if (get().conversations.length > 0) return true;
     const inbox = await getLocalInboxState().catch(() => null);

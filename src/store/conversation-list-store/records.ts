@@ -33,7 +33,7 @@ async function decryptTitle(
   return existingTitle ?? unnamed;
 }
 
-/** Whether the other user has changed their name, or deleted their account. */
+/** Returns whether the other user has changed their name, or deleted their account. */
 export const isRenamed = (chat: Chat, { displayName, username }: UserSummary): boolean =>
   chat.participantDisplayName !== displayName || chat.participantUsername !== username;
 

@@ -29,7 +29,7 @@ const endOf = ({ hasMore, nextCursor }: LoadedPage) => (hasMore ? nextCursor : n
 
 const isOlder = (sequence: string, than: string) => compareSequences(sequence, than) < 0;
 
-/** Whether the list has no gap between its top and the start of a page. */
+/** Returns whether the list has no gap between its top and the start of a page. */
 export function isLoadedUpTo(list: FeedListState, before: string | null): boolean {
   if (before === null) return true;
   if (!list.loaded) return false;
@@ -41,7 +41,7 @@ export function hasOlderItems({ items }: FeedListState, page: LoadedPage): boole
   return end !== null && items.some(({ sequence }) => isOlder(sequence, end));
 }
 
-/** Whether a page reaches down to what the list already has, with nothing missing in between. */
+/** Returns whether a page reaches down to what the list already has, with nothing missing in between. */
 export function overlapsPage({ items }: FeedListState, page: LoadedPage, before: string | null): boolean {
   const end = endOf(page);
   const isInRange = ({ sequence }: FeedItem) =>

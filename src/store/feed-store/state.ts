@@ -98,7 +98,7 @@ export async function requestWithMissedChanges<Result>(
   }
 }
 
-/** Whether a response in flight may be older than what happens now. */
+/** Returns whether a response in flight may be older than what happens now. */
 export const hasRequestInFlight = (): boolean => getChangeState().missed.size > 0;
 
 export const getPrefetchedPage = (key: string): PrefetchedPage | undefined =>

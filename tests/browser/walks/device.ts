@@ -36,7 +36,7 @@ export async function waitUntil(isTrue: () => Promise<boolean>, ms: number): Pro
   return true;
 }
 
-/** Whether a message was in view on any of these devices, if only briefly. */
+/** Returns whether a message was in view on any of these devices, if only briefly. */
 export const wasInView = (devices: Device[], { number }: Message) =>
   devices.some(({ glimpsed }) => glimpsed.has(number));
 

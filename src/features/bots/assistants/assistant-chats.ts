@@ -10,7 +10,7 @@ import { useSecretariesStore } from '@/store/secretaries-store';
 
 type Chat = LocalConversationRecord;
 
-/** Whether a bot can answer in this chat on the user's behalf. */
+/** Returns whether a bot can answer in this chat on the user's behalf. */
 export function isAssistantEligible(
   chat: Pick<Chat, 'type' | 'isChannel'> & Partial<Pick<Chat, 'isSaved' | 'participantIsBot'>>,
 ): boolean {

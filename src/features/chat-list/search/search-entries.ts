@@ -261,7 +261,7 @@ interface BotTabData extends BotSearchData, Pick<SearchData, 'expanded'> {
   suggestedStatus: QueryStatus;
 }
 
-/** Whether a bot has a mini app; false until its info has loaded. */
+/** Returns whether a bot has a mini app; false until its info has loaded. */
 export const hasMiniApp = (bot: BotInfo | undefined) =>
   Boolean(bot?.mainApp || bot?.menuButton?.type === 'web_app');
 

@@ -6,7 +6,9 @@ import { useMessageStore } from '@/store/message-store';
 import type { ChatView } from '../chat-view';
 import { closeMessageMenu } from './open-menu';
 
-/** Whether deleting affects everyone. Call notices and others' messages are hidden for this user only. */
+/**
+ * Returns whether deleting affects everyone. Call notices and others' messages are hidden for this user only.
+ */
 const deletesForEveryone = (row: MessageRow) => row.isOwn && !row.systemNoticeType;
 
 export function confirmDelete(view: ChatView, row: MessageRow) {

@@ -6,7 +6,7 @@ import type { MessageRow } from '@/model/types/timeline';
 
 const EDIT_WINDOW_MS = 86_400_000;
 
-/** Whether an unsent message can return to the composer, which accepts only text and local files. */
+/** Returns whether an unsent message can return to the composer, which accepts only text and local files. */
 export const canEditUnsent = (row: MessageRow): boolean =>
   kindAllows(row).edit && row.attachments.length === 0 && !row.feedQuote;
 

@@ -47,7 +47,7 @@ export function useBubbleMaxWidth(hasAvatar: boolean): number {
   return getBubbleMaxWidth(useTranscriptWidth(), hasAvatar, isMouseDevice());
 }
 
-/** Whether the buttons fit beside a bubble; otherwise they would push it out of the timeline. */
+/** Returns whether the buttons fit beside a bubble; otherwise they would push it out of the timeline. */
 export const useSideActionsFit = (): boolean =>
   useTranscriptWidth() >= MIN_WIDTH_BESIDE_ACTIONS + ACTIONS_WIDTH + AVATAR_COLUMN;
 

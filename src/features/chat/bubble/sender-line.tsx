@@ -7,7 +7,7 @@ import { openSenderChat } from '../actions/open-sender';
 import { useChatState, useChatView } from '../chat-view';
 import { BubbleButton } from './bubble-button';
 
-/** Whether messages from others show the sender's name. */
+/** Returns whether messages from others show the sender's name. */
 export const hasSenderLines = (detail: ConversationDetail | null) =>
   detail?.type === 'group' && !detail.isChannel && !detail.isSaved;
 

@@ -50,7 +50,7 @@ export function useRowPressHandlers(row: MessageRow) {
     tap.current.x = nativeEvent.pageX;
     tap.current.y = nativeEvent.pageY;
   };
-  /** Whether the press was a scroll or a text selection. */
+  /** Returns whether the press was a scroll or a text selection. */
   const hasMoved = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) =>
     Math.abs(pageX - tap.current.x) > TAP_SLOP || Math.abs(pageY - tap.current.y) > TAP_SLOP;
 

@@ -13,7 +13,7 @@ const formatBotName = (username: string | undefined) => (username ? `@${username
 
 export const hasViaLabel = (row: MessageRow) => Boolean(row.viaBotUserId) && !isFromAssistant(row);
 
-/** Whether an assistant replied on the user's behalf. Only that user sees it. */
+/** Returns whether an assistant replied on the user's behalf. Only that user sees it. */
 export const hasAssistantCaption = (row: MessageRow) =>
   Boolean(row.viaBotUserId) && isFromAssistant(row) && row.isOwn;
 

@@ -11,7 +11,7 @@ import { botOf, useBotOfChat } from '../people/use-chat-bots';
 import { filterVisibleRows } from '../rows/visible-rows';
 import { useComposerHeight } from './composer-height';
 
-/** Whether this is a chat with a bot that has nothing to show yet. */
+/** Returns whether this is a chat with a bot that has nothing to show yet. */
 export function useIsFreshBotChat(): boolean {
   const { chatId } = useChatView();
   const detail = useChatState((state) => state.detail);

@@ -13,7 +13,7 @@ const LINE_HEIGHT = 21;
 /** Reserved for the time, which appears once the message is finished. */
 const TIME_HEIGHT = 14;
 
-/** Whether a bot is still writing this message. */
+/** Returns whether a bot is still writing this message. */
 export const isBeingWritten = (row: MessageRow) => !row.isOwn && row.sendStatus === 'writing';
 
 /** Returns the replies bots are writing, newest first. Each stays until the finished message is loaded. */

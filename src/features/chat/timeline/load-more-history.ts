@@ -16,7 +16,9 @@ export function historyPageLimit({ height, visible }: Pick<ViewportReport, 'heig
 /** The maximum number of rows loaded to find the first unread message of a topic, wherever the user is. */
 const UNREAD_SEARCH_ROWS = 800;
 
-/** Whether the search for older unread messages has ended: the oldest loaded one counts as the first. */
+/**
+ * Returns whether the search for older unread messages has ended: the oldest loaded one counts as the first.
+ */
 export const isUnreadSearchOver = ({
   rows,
   hasMoreOlder,

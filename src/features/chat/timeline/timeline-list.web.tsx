@@ -193,7 +193,9 @@ export function TimelineList({
     },
   });
 
-  /** Whether the list stays at its end as it grows: it is there now, and the user is not scrolling. */
+  /**
+   * Returns whether the list stays at its end as it grows: it is there now, and the user is not scrolling.
+   */
   const staysAtEnd = () => {
     const heldPosition = programmaticScroll.getHeldPosition();
     if (heldPosition) return heldPosition === 'end';

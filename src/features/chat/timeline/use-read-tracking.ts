@@ -195,8 +195,8 @@ export function useReadTracking(
   };
 
   /**
-   * Whether older unread messages may be missing. The chat list does not count messages that arrive in view,
-   * so a matching count is no proof.
+   * Returns whether older unread messages may be missing. The chat list does not count messages that arrive
+   * in view, so a matching count is no proof.
    */
   const mayMissUnread = () =>
     progress.needsConfirmation && !timeline.isAnchorEstimated && !isUnreadSearchOver(timeline);

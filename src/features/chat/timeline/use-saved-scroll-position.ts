@@ -5,7 +5,10 @@ import { useChatState, useChatView } from '../chat-view';
 import { stableKey } from '../rows/stable-key';
 import { type ChatScrollPosition, getScrollPosition } from './scroll-positions';
 
-/** Whether the rows in memory are from an earlier visit: they do not show where the unread messages start. */
+/**
+ * Returns whether the rows in memory are from an earlier visit: they do not show where the unread messages
+ * start.
+ */
 export function useHasStaleRows(hasTarget: boolean): boolean {
   const { chatId } = useChatView();
   const isOpened = useChatState((state) => state.isOpened);

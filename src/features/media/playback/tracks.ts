@@ -29,7 +29,7 @@ export const songCoverOf = ({ audioCover }: MessageAttachment): string | null =>
 const findTrackIndex = (playlist: MessageAttachment[], attachmentId: string | undefined) =>
   playlist.findIndex((entry) => entry.attachmentId === attachmentId);
 
-/** Whether the buttons for the previous and the next song are enabled. */
+/** Returns whether the buttons for the previous and the next song are enabled. */
 export function canSkipBack({ currentTime, shuffle, shuffleHistory, playlist, session }: Playback): boolean {
   if (currentTime > RESTART_AFTER_SECONDS) return true;
   return shuffle ? shuffleHistory.length > 1 : findTrackIndex(playlist, session?.attachmentId) > 0;

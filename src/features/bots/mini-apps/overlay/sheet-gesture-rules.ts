@@ -13,7 +13,7 @@ export function resolveDragEnd(distance: number, areaHeight: number, isExpanded:
   return distance > MINIMIZE_RATIO * areaHeight ? 'minimize' : 'stay';
 }
 
-/** Whether pulling the bar by `distance` restores the mini app; upwards is positive. */
+/** Returns whether pulling the bar by `distance` restores the mini app; upwards is positive. */
 export function shouldRestoreAfterPull(distance: number): boolean {
   'worklet';
   return distance > EXPAND_DISTANCE;
