@@ -11,14 +11,14 @@ test('the browser warns before leaving until the device has its own copy of a se
   signInNewUser();
   await getLocalDb();
   vi.stubGlobal('fetch', () => new Promise(() => {}));
-  let releaseDevice = () => {};
-  void runWebDbOperation(() => new Promise<void>((resolve) => (releaseDevice = resolve)));
+  let releaseDatabase = () => {};
+  void runWebDbOperation(() => new Promise<void>((resolve) => (releaseDatabase = resolve)));
   addSourceForTest('blob:plan', new Uint8Array(3000));
   const file = { name: 'план.txt', mime: 'text/plain', kind: 'file' as const, localUri: 'blob:plan' };
   const { startUpload } = useAttachmentTransferStore.getState();
   startUpload({ ...file, transferId: 'a_0', conversationId: 'chat' });
   await vi.waitFor(() => expect(findStoredFile(uploadSourceFile('a_0'))?.size).toBe(3000));
   expect(hasUnsavedWork()).toBe(true);
-  releaseDevice();
+  releaseDatabase();
   await vi.waitFor(() => expect(hasUnsavedWork()).toBe(false));
 });

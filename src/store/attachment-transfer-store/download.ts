@@ -82,7 +82,10 @@ async function download(run: TransferRun, attachment: CachedAttachment) {
   enforceDownloadCacheLimit().catch(() => {}); // the next download tries again
 }
 
-/** A file that cannot be decrypted is deleted, unless the device is full. The next attempt reports what is left. */
+/**
+ * Resets the progress if decryption fails: the downloaded bytes are then deleted, unless the device is full. If
+ * they are still there, the next attempt counts them again.
+ */
 async function resetProgressOnFailure(run: TransferRun, decryption: Promise<void>) {
   await decryption.catch((error) => {
     updateTransfer(run.id, { completedBytes: 0 });

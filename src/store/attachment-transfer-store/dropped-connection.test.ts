@@ -13,12 +13,17 @@ const plain = new Uint8Array(3_000_000).fill(5);
 const encrypted = encryptFile(plain, key);
 const ID = '10000000-0000-4000-8000-000000000011';
 
+/** How much of a request gets through before its connection drops. */
+const UPLOADED_BYTES = 300_000;
+const DOWNLOADED_BYTES = 500_000;
+
 const requests: string[] = [];
 let remainingDrops = 0;
 /** Offsets of pieces that are rejected once. */
 const rejectedOffsets = new Set<number>();
+/** Has a 1 for every byte that was uploaded. */
 const received = new Uint8Array(encrypted.length);
-const offset = () => (received.includes(0) ? received.indexOf(0) : received.length);
+const getUploadOffset = () => (received.includes(0) ? received.indexOf(0) : received.length);
 const storage = createServer((request, response) => {
   const range = request.headers['content-range'] ?? request.headers.range ?? '';
   const rangeStart = Number(/\d+/.exec(range) ?? 0);
@@ -26,14 +31,14 @@ const storage = createServer((request, response) => {
   const shouldDrop = request.method !== 'HEAD' && remainingDrops > 0;
   if (shouldDrop) remainingDrops -= 1;
   if (request.method === 'HEAD') {
-    response.writeHead(200, { 'Upload-Offset': String(offset()) }).end();
+    response.writeHead(200, { 'Upload-Offset': String(getUploadOffset()) }).end();
   } else if (request.url === '/expired') {
     response.writeHead(403).end();
   } else if (rejectedOffsets.delete(rangeStart)) {
     response.writeHead(502).end();
   } else if (request.method === 'PUT') {
     if (shouldDrop) {
-      received.fill(1, rangeStart, rangeStart + 300_000);
+      received.fill(1, rangeStart, rangeStart + UPLOADED_BYTES);
       return void request.destroy();
     }
     const finishRequest = () => {
@@ -44,7 +49,7 @@ const storage = createServer((request, response) => {
     request.resume().on('end', () => setTimeout(finishRequest, 50));
   } else {
     response.writeHead(rangeStart > 0 ? 206 : 200, { 'Content-Length': encrypted.length - rangeStart });
-    const end = shouldDrop ? rangeStart + 500_000 : encrypted.length;
+    const end = shouldDrop ? rangeStart + DOWNLOADED_BYTES : encrypted.length;
     response.write(encrypted.subarray(rangeStart, end), () =>
       shouldDrop ? response.destroy() : response.end(),
     );
@@ -97,12 +102,12 @@ test('a download resumes after every dropped connection', async () => {
   expect(await runToEnd(ID)).toBe('completed');
   const starts = requests.map((request) => Number(request.replace('GET ', '')));
   expect(starts).toHaveLength(5);
-  expect(starts).toEqual([0, ...starts.slice(1).map((_, index) => (index + 1) * 500_000)]);
+  expect(starts).toEqual([0, ...starts.slice(1).map((_, index) => (index + 1) * DOWNLOADED_BYTES)]);
 });
 
 test.each([
-  ['large', LARGE, [300_000, 1_000_000, 2_000_000, 3_000_000]],
-  ['small', { uploadKind: 'SINGLE' }, [600_000]],
+  ['large', LARGE, [UPLOADED_BYTES, 1_000_000, 2_000_000, 3_000_000]],
+  ['small', { uploadKind: 'SINGLE' }, [2 * UPLOADED_BYTES]],
 ])(
   'the upload of a %s file resumes its session after dropped connections, and streaming stays enabled',
   async (_, kind, partStarts) => {
@@ -113,7 +118,7 @@ test.each([
     remainingDrops = 2;
     upload('a_0');
     expect([await runToEnd('a_0'), isStreamingEnabled()]).toEqual(['completed', true]);
-    expect([createSession.mock.calls.length, offset()]).toEqual([1, encrypted.length]);
+    expect([createSession.mock.calls.length, getUploadOffset()]).toEqual([1, encrypted.length]);
     const afterDrops = requests.slice(requests.lastIndexOf('HEAD 0') + 1);
     expect(afterDrops).toEqual(partStarts.flatMap((start) => [`PUT ${start}`, 'received'])); // one at a time
   },
@@ -124,7 +129,7 @@ test('an upload that makes progress keeps streaming, even if a piece is rejected
   Object.assign(target, LARGE);
   rejectedOffsets.add(1_000_000).add(3_000_000);
   upload('a_1');
-  expect([await runToEnd('a_1'), isStreamingEnabled(), offset()]).toEqual([
+  expect([await runToEnd('a_1'), isStreamingEnabled(), getUploadOffset()]).toEqual([
     'completed',
     true,
     encrypted.length,
@@ -142,7 +147,7 @@ test('a session whose status the server cannot report is replaced by a new one',
   expect(createSession).toHaveBeenCalledTimes(2);
 });
 
-test('an expired address is not retried', async () => {
+test('an upload whose address has expired fails, and gets a new address when the user retries it', async () => {
   const kind = { attachmentId: ID, uploadKind: 'SINGLE' };
   createSession.mockReset().mockResolvedValue({ ...kind, singleUploadUrl: target.url });
   createSession.mockResolvedValueOnce({ ...kind, singleUploadUrl: `${target.url}expired` });

@@ -14,7 +14,7 @@ import {
 
 vi.mock('@/platform/cross-tab-lock', () => ({
   withCrossTabLock: (name: string, task: () => unknown) =>
-    name === 'transfer-elsewhere' ? new Promise(() => {}) : task(),
+    name === 'transfer-elsewhere' ? new Promise(() => {}) : task(), // another tab holds the lock
 }));
 
 test.each([
@@ -42,10 +42,10 @@ test.each([
 });
 
 test('stopping a transfer does not wait for another tab that is running it', async () => {
-  const hasEnded = vi.fn();
+  const onEnd = vi.fn();
   const run = startRun('elsewhere', async () => {}, 'failed');
   stopRun('elsewhere');
-  afterRun('elsewhere', hasEnded);
+  afterRun('elsewhere', onEnd);
   await run;
-  expect(hasEnded).toHaveBeenCalledOnce();
+  expect(onEnd).toHaveBeenCalledOnce();
 });

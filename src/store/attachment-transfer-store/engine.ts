@@ -15,7 +15,7 @@ const log = createDevLogger('transfers');
 const FIRST_RETRY_MS = 3000;
 const LAST_RETRY_MS = 30_000;
 const PROGRESS_INTERVAL_MS = 250;
-/** Together a little more than a minute. If streaming is not back by then, chunks may still work. */
+/** Retries while streams are unavailable, a little more than a minute in total. After that, chunks may still work. */
 const MAX_STREAM_WAITS = 5;
 
 export class CancelledError extends Error {
@@ -52,6 +52,7 @@ const accountEngine = perAccount(
     deferred: new Map<string, TransferTask>(),
     /** Bytes that each stream had transferred by its last attempt. */
     streamOffsets: new Map<string, number>(),
+    /** Retries since a transfer last succeeded or made progress. */
     attempts: 0,
     timer: undefined as ReturnType<typeof setTimeout> | undefined,
   }),
@@ -92,8 +93,8 @@ export async function startRun(id: string, task: TransferTask, fallbackMessage: 
   }
   engine.deferred.delete(id);
   const abortController = new AbortController();
-  const running: ActiveRun = { abortController, queuedTask: null, followUps: [] };
-  engine.running.set(id, running);
+  const activeRun: ActiveRun = { abortController, queuedTask: null, followUps: [] };
+  engine.running.set(id, activeRun);
   const throwIfCancelled = () => {
     if (abortController.signal.aborted) throw new CancelledError();
   };
@@ -105,24 +106,24 @@ export async function startRun(id: string, task: TransferTask, fallbackMessage: 
     if (transferOf(id)?.status === 'in_progress')
       await task({ id, signal: abortController.signal, throwIfCancelled });
   });
-  // Another tab may run it for a long time; stopping it here must not wait for that.
-  const stopped = new Promise<never>((_, reject) => {
+  // Another tab may run the transfer for a long time. Stopping it in this tab must not wait for that.
+  const stoppedBeforeLock = new Promise<never>((_, reject) => {
     abortController.signal.addEventListener('abort', () => {
       if (!hasLock) reject(new CancelledError());
     });
   });
   try {
-    await Promise.race([lockedRun, stopped]);
+    await Promise.race([lockedRun, stoppedBeforeLock]);
     engine.attempts = 0;
     engine.streamOffsets.delete(id);
   } catch (error) {
     if (!abortController.signal.aborted) handleFailure(id, task, error, fallbackMessage);
   } finally {
     engine.running.delete(id);
-    for (const followUp of running.followUps) await followUp();
+    for (const followUp of activeRun.followUps) await followUp();
   }
-  if (running.queuedTask && transferOf(id)?.status === 'in_progress')
-    await startRun(id, running.queuedTask, fallbackMessage);
+  if (activeRun.queuedTask && transferOf(id)?.status === 'in_progress')
+    await startRun(id, activeRun.queuedTask, fallbackMessage);
 }
 
 function handleFailure(id: string, task: TransferTask, error: unknown, fallbackMessage: string) {
@@ -246,6 +247,8 @@ export function onStreamError(run: TransferRun, error: unknown) {
   if (!useConnectionStore.getState().isOnline) throw error;
   if (isDeviceFullError(error)) throw error;
   const status = error instanceof StreamHttpError ? error.status : null;
-  const isTemporary = status === 503 || isConnectionError(error);
-  if (status === 429 || (isTemporary && accountEngine().attempts < MAX_STREAM_WAITS)) throw error;
+  const isRateLimited = status === 429;
+  const isUnavailable = status === 503 || isConnectionError(error);
+  const shouldWait = isRateLimited || (isUnavailable && accountEngine().attempts < MAX_STREAM_WAITS);
+  if (shouldWait) throw error;
 }

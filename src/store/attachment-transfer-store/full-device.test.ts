@@ -23,7 +23,8 @@ vi.mock('@/platform/stored-files', async (original) => {
     },
     async openStoredFile(name: string) {
       const file = await stored.openStoredFile(name);
-      if (!name.endsWith('.opening') || device.hasSpaceFor === 'all') return file;
+      const isDecryptedFile = name.endsWith('.opening');
+      if (!isDecryptedFile || device.hasSpaceFor === 'all') return file;
       return { ...file, write: () => Promise.reject(createQuotaError()) };
     },
   };
@@ -38,15 +39,15 @@ test('on a full device, a file is downloaded only once, the reason is shown, and
     read: async (offset: number, length: number) => plain.slice(offset, offset + length),
     close: async () => {},
   };
-  const records: number[] = [];
-  for await (const record of encryptRecords(source, keyB64)) records.push(...record);
-  device.encrypted = Uint8Array.from(records);
+  const encryptedBytes: number[] = [];
+  for await (const record of encryptRecords(source, keyB64)) encryptedBytes.push(...record);
+  device.encrypted = Uint8Array.from(encryptedBytes);
   const attachment = {
     attachmentId: '10000000-0000-4000-8000-000000000009',
     name: 'film.mp4',
     mime: 'video/mp4',
     keyB64,
-    size: records.length,
+    size: encryptedBytes.length,
     plainSize: plain.length,
     kind: 'file' as const,
   };

@@ -51,7 +51,8 @@ export function cancelTransfersOfRemovedMessages(cancelTransfer: (id: string) =>
     for (const [id, messages] of linkedMessages) {
       const remaining = messages.filter((message) => !isRemoved(message));
       linkedMessages.set(id, remaining);
-      if (remaining.length > 0 || messages.length === 0) continue;
+      const wasLastRemoved = messages.length > 0 && remaining.length === 0;
+      if (!wasLastRemoved) continue;
       linkedMessages.delete(id);
       cancelTransfer(id);
     }

@@ -86,15 +86,15 @@ export function waitUntilTransfer(
   isMatch: (transfer: AttachmentTransfer | undefined) => boolean,
 ): Promise<AttachmentTransfer | undefined> {
   return new Promise((resolve) => {
-    const check = () => {
+    const resolveIfMatching = () => {
       const transfer = transferOf(id);
       if (!isMatch(transfer)) return false;
       resolve(transfer);
       return true;
     };
-    if (check()) return;
+    if (resolveIfMatching()) return;
     const unsubscribe = transferState.subscribe(() => {
-      if (check()) unsubscribe();
+      if (resolveIfMatching()) unsubscribe();
     });
   });
 }
@@ -117,8 +117,10 @@ export function onInterruptedUploads(listener: typeof resumeUploads) {
  */
 export async function hydrate({ force = false } = {}): Promise<void> {
   const state = accountState();
-  if (force) await state.hydration;
-  if (force) state.hydration = null;
+  if (force) {
+    await state.hydration;
+    state.hydration = null;
+  }
   state.hydration ??= listActiveAttachmentTransfers().then((stored) => {
     if (accountState() !== state) return;
     const restored = stored.map((transfer) =>
@@ -126,16 +128,13 @@ export async function hydrate({ force = false } = {}): Promise<void> {
         ? { ...transfer, status: 'paused' as const }
         : transfer,
     );
-    // Transfers started in the meantime are newer.
-    const transfers = Object.fromEntries(restored.map((transfer) => [transfer.id, transfer]));
-    const started = state.current.transfers;
-    for (const { id } of stored) if (!started[id]) state.restoredIds.add(id);
-    applyChange({ transfers: { ...transfers, ...started } });
-    resumeUploads(
-      restored.filter(
-        ({ id, direction, status }) => !started[id] && direction === 'upload' && status === 'in_progress',
-      ),
-    );
+    const restoredById = Object.fromEntries(restored.map((transfer) => [transfer.id, transfer]));
+    const startedMeanwhile = state.current.transfers; // newer than what is stored
+    for (const { id } of stored) if (!startedMeanwhile[id]) state.restoredIds.add(id);
+    applyChange({ transfers: { ...restoredById, ...startedMeanwhile } });
+    const isInterruptedUpload = ({ id, direction, status }: AttachmentTransfer) =>
+      direction === 'upload' && status === 'in_progress' && !startedMeanwhile[id];
+    resumeUploads(restored.filter(isInterruptedUpload));
   });
   await state.hydration;
   if (!isDecoyMode() && accountState() === state) transferState.setState(state.current);

@@ -63,12 +63,12 @@ const MAX_STREAM_ATTEMPTS = 2;
 const IDLE_SESSION_MS = 15 * 60_000;
 
 export function runUploadTransfer(id: string, { compress = false } = {}): Promise<void> {
-  let isCompressed = !compress; // compress only once: a deferred attempt continues with what it has sent
+  let shouldCompress = compress; // only once: a deferred attempt continues with what it has sent
   const prepareAndUpload = async (run: TransferRun) => {
     await copyPickedFile(run, isTemporaryUri);
-    if (!isCompressed) await compressSource(run);
-    isCompressed = true;
-    await copyPickedFile(run, isLeftoverCopy);
+    if (shouldCompress) await compressSource(run);
+    shouldCompress = false;
+    await copyPickedFile(run, isLeftoverCopy); // the phone's storage cleanup may delete it before it is sent
     await upload(run);
   };
   return startRun(id, prepareAndUpload, 'upload failed');
@@ -243,8 +243,8 @@ type Session = AttachmentSession & { uploadedParts: ReadonlySet<number> };
 const accountSingleSessions = perAccount(() => new Map<string, Session>());
 
 /**
- * Returns null if the server rejected the request, which calls for a new session. A network error says
- * nothing about the old one.
+ * Returns null if the server rejected the request, which calls for a new session. Rethrows a network error,
+ * after which the old session may still be used.
  */
 function nullIfRejected(error: unknown) {
   if (error instanceof ApiError) return null;
@@ -262,9 +262,9 @@ async function openSession(
   if (existing?.status === 'COMPLETED') return 'completed';
   const { partSize, partCount, uploadedParts = [] } = existing ?? {};
   const isOpen = existing && existing.status !== 'ABORTED';
-  const singles = accountSingleSessions();
-  const single = singles.get(attachmentId ?? '');
-  if (isOpen && single) return single;
+  const singleSessions = accountSingleSessions();
+  const singleSession = singleSessions.get(attachmentId ?? '');
+  if (isOpen && singleSession) return singleSession;
   if (isOpen && existing.uploadKind === 'MULTIPART' && partSize && partCount) {
     const parts = new Set(uploadedParts.map(({ partNumber }) => partNumber));
     return {
@@ -278,7 +278,7 @@ async function openSession(
   run.throwIfCancelled();
   const created = await createAttachmentSession(conversationId, totalBytes);
   const session: Session = { ...created, uploadedParts: new Set() };
-  if (session.uploadKind === 'SINGLE') singles.set(session.attachmentId, session);
+  if (session.uploadKind === 'SINGLE') singleSessions.set(session.attachmentId, session);
   updateTransfer(run.id, { attachmentId: session.attachmentId });
   return session;
 }
@@ -332,21 +332,22 @@ function startEncryption(run: TransferRun, source: Source) {
     for (const { resolve } of waiters.filter(({ upTo }) => upTo <= encryptedBytes)) resolve();
     waiters = waiters.filter(({ upTo }) => upTo > encryptedBytes);
   };
-  const done =
-    encryptedBytes > 0 || source.totalBytes === 0
-      ? Promise.resolve()
-      : encryptToCache(run, source, (bytes) => {
-          encryptedBytes = bytes;
-          resolveWaiters();
-        }).catch((error) => {
-          failure = { error };
-          for (const { reject } of waiters) reject(error);
-          throw error;
-        });
-  done.catch(() => {}); // reported below, once the pieces have settled as well
+  const isAlreadyEncrypted = encryptedBytes > 0 || source.totalBytes === 0;
+  const done = isAlreadyEncrypted
+    ? Promise.resolve()
+    : encryptToCache(run, source, (bytes) => {
+        encryptedBytes = bytes;
+        resolveWaiters();
+      }).catch((error) => {
+        failure = { error };
+        for (const { reject } of waiters) reject(error);
+        throw error;
+      });
+  done.catch(() => {}); // `sendPieces` reports it once the pieces have settled as well
   return {
     done,
-    until: (upTo: number) =>
+    /** Resolves once this many bytes are encrypted. */
+    waitForBytes: (upTo: number) =>
       new Promise<void>((resolve, reject) => {
         if (failure) reject(failure.error);
         else if (encryptedBytes >= upTo) resolve();
@@ -366,7 +367,7 @@ async function sendPieces<Piece extends { end: number }>(
   const encryption = startEncryption(run, source);
   const sending = runWithConcurrency(pieces, limit, async (piece) => {
     run.throwIfCancelled();
-    await encryption.until(piece.end);
+    await encryption.waitForBytes(piece.end);
     await send(piece);
   });
   const [encrypted, sent] = await Promise.allSettled([encryption.done, sending]);
@@ -388,8 +389,9 @@ async function tryStreamUpload(run: TransferRun, source: Source, attachmentId: s
       if (recordStreamProgress(run.id, offset)) attempts = 0;
       updateTransfer(run.id, { completedBytes: offset });
       // Also splits what is left after a dropped connection: phones copy each piece before they send it.
-      const pieceSize = target.uploadKind === 'MULTIPART' && target.partSize;
-      await uploadFromOffset(run, source, target.url, offset, pieceSize || source.totalBytes, onProgress);
+      const partSize = target.uploadKind === 'MULTIPART' ? target.partSize : null;
+      const pieceSize = partSize || source.totalBytes;
+      await uploadFromOffset(run, source, target.url, offset, pieceSize, onProgress);
       updateTransfer(run.id, { completedBytes: source.totalBytes });
       return true;
     } catch (error) {
@@ -410,7 +412,8 @@ async function uploadFromOffset(
   const { totalBytes } = source;
   const pieces: { start: number; end: number }[] = [];
   for (let start = offset, end: number; start < totalBytes; start = end) {
-    end = Math.min(start - (start % pieceSize) + pieceSize, totalBytes);
+    const nextBoundary = start - (start % pieceSize) + pieceSize;
+    end = Math.min(nextBoundary, totalBytes);
     pieces.push({ start, end });
   }
   // The server reports only the first gap: after a dropped connection, anything sent beyond it would be lost.

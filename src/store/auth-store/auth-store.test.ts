@@ -101,7 +101,7 @@ async function expectSignedOut(app: App) {
   await vi.waitFor(() => expect(app.session()).toMatchObject({ status: 'unauthenticated', user: null }));
   expect(Object.keys(await app.entries())).toEqual(['last_known_display_name']);
   expect([app.scope(), app.hasSessionPasswordKey(), app.isConnected()]).toEqual([null, false, false]);
-  // A reply typed into one would be sent by the next user.
+  // A reply typed into a remaining notification would be sent by the next user.
   expect(app.drawer.size).toBe(0);
 }
 
@@ -198,7 +198,7 @@ test('a full phone does not use tokens that it cannot store, and deletes a downl
 });
 
 test('the stored tokens and profile never belong to different users, even when the profile does not fit', async () => {
-  const anna = await (await signInApp(await server.createAccount())).entries();
+  const previousEntries = await (await signInApp(await server.createAccount())).entries();
   let isFull = false;
   vi.doMock('@/platform/secure-store', async (original) => {
     const store = await original<typeof import('@/platform/secure-store')>();
@@ -209,7 +209,7 @@ test('the stored tokens and profile never belong to different users, even when t
     return { ...store, setItem };
   });
   // As after a sign-out that a full phone could not finish.
-  const app = await startApp({ cached_user: anna.cached_user! });
+  const app = await startApp({ cached_user: previousEntries.cached_user! });
   isFull = true;
   const boris = await server.createAccount();
   await app.session().login(boris.email, boris.password ?? '');
@@ -339,7 +339,7 @@ test.each([
   [', nor ends a session started in the meantime', false, signInAgain],
 ])(
   'a slow network neither delays sign-out nor keeps the device signed in%s',
-  async (_title, isFull, continueUse) => {
+  async (_title, isFull, actAfterSignOut) => {
     const anna = await server.createAccount();
     const app = await signInApp(anna);
     const deviceId = await app.getThisDeviceId();
@@ -355,7 +355,7 @@ test.each([
     await app.session().logout();
     expect(Date.now() - startedAt).toBeLessThan(15_000); // a request times out after 20 s
     await expectSignedOut(app);
-    await continueUse(app, anna);
+    await actAfterSignOut(app, anna);
     const newId = await app.getThisDeviceId();
     deliver();
     const otherDevice = await signIn(server, anna);
@@ -445,10 +445,10 @@ test('a user who clicks "Выход" and closes the window immediately is signed
   await expectSignedOut(next);
   expect([...statuses]).toEqual(['unauthenticated']);
   await next.session().login(anna.email, anna.password ?? '');
-  const restarted = await startApp(await next.allEntries());
-  await restarted.session().bootstrap();
-  expect(restarted.session().status).toBe('authenticated');
-  await restarted.session().logout();
+  const lastApp = await startApp(await next.allEntries());
+  await lastApp.session().bootstrap();
+  expect(lastApp.session().status).toBe('authenticated');
+  await lastApp.session().logout();
 });
 
 test('a tab whose user has signed out in another one keeps no drafts', async () => {
@@ -635,7 +635,7 @@ test('a rejected sign-in changes nothing', async () => {
   expect(app.session().status).toBe('unauthenticated');
 });
 
-test('without a cached user the server decides, and only its refusal deletes the tokens', async () => {
+test('without a cached user, a start asks the server who is signed in, and only a refusal deletes the tokens', async () => {
   const { body } = await request(server, 'POST', '/auth/login', await server.createAccount());
   const tokens = { access_token: body.accessToken, refresh_token: body.refreshToken };
   const offline = await startApp(tokens);

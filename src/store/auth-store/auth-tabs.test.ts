@@ -157,17 +157,17 @@ test('opening a tab while another one signs in does not end the new session', as
   const { body } = await request(server, 'POST', '/auth/login', person);
   // The first tokens are still stored but no longer valid: the device has received newer ones.
   for (const name of ['access_token', 'refresh_token']) entries.set(name, 'first');
-  const signedIn = new Map([
+  const newEntries = new Map([
     ['access_token', body.accessToken],
     ['refresh_token', body.refreshToken],
     ['cached_user', JSON.stringify(body.user)],
   ]);
   recordTokenRefreshes(async () => {
-    for (const [name, value] of signedIn) entries.set(name, value);
+    for (const [name, value] of newEntries) entries.set(name, value);
     return Response.json({}, { status: 401 });
   });
   await openTab();
-  expect(entries).toEqual(signedIn);
+  expect(entries).toEqual(newEntries);
 });
 
 test('a tab reloads when another one signs out or in', async () => {
@@ -176,9 +176,9 @@ test('a tab reloads when another one signs out or in', async () => {
   await vi.waitFor(() => expect(tabs[1].reload).toHaveBeenCalled());
   tabs[1].close();
 
-  const signedOut = await openTab();
+  const signedOutTab = await openTab();
   await tabs[0].session().login(person.email, person.password ?? '');
-  await vi.waitFor(() => expect(signedOut.reload).toHaveBeenCalled());
+  await vi.waitFor(() => expect(signedOutTab.reload).toHaveBeenCalled());
   expect(tabs[0].reload).not.toHaveBeenCalled();
   await tabs[0].session().logout();
 });

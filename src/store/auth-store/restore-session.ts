@@ -39,7 +39,8 @@ async function restoreSession() {
     publishSession(null);
     return;
   }
-  if (await isSigningOut()) {
+  const wasClosedDuringSignOut = await isSigningOut();
+  if (wasClosedDuringSignOut) {
     if (cachedUser) setActiveAccountScope(cachedUser.id); // the device ID is in this user's database
     await signOutOnServer();
     return withSessionLock(endSession);

@@ -24,8 +24,9 @@ const endingChannel = createCrossTabChannel<null>('session-ending');
 endingChannel.listen(() => endingListeners.emit(false));
 
 /**
- * Listeners run immediately, in all tabs, when a session is about to end for any reason. `isInitiatingTab` is true in
- * only one tab: another one may have slept, and run them after the next user has signed in.
+ * Listeners run immediately, in all tabs, when a session is about to end for any reason. `isInitiatingTab` is true
+ * only in the tab that ends it. The others may have been asleep, and run their listeners after the next user has
+ * signed in.
  */
 export const onSessionEnding = endingListeners.on;
 
@@ -129,7 +130,7 @@ export async function endSession() {
 /** Call inside `withSessionLock`. Keeps the password key, which may belong to the user now signing in. */
 export async function clearSession() {
   markSessionChange();
-  await clearNotifications(); // a reply typed into one would be sent by the next user
+  await clearNotifications(); // a reply typed into an old notification would be sent by the next user
   void deleteStoredPasswordKey();
   try {
     await clearTokens();

@@ -6,26 +6,26 @@ type Read = (conversationIds?: string[]) => Promise<void>;
  * call, and all callers during a read share the next one.
  */
 export function createCoalescedReader(read: Read): Read {
-  let last: Promise<void> = Promise.resolve();
-  let next: { ids: Set<string>; readsAll: boolean; done: Promise<void> } | null = null;
+  let lastRead: Promise<void> = Promise.resolve();
+  let waitingRead: { request: { ids: Set<string>; readsAll: boolean }; done: Promise<void> } | null = null;
 
-  const scheduleRead = (before: Promise<void>) => {
-    const ids = new Set<string>();
-    const scheduled = { ids, readsAll: false, done: before };
-    scheduled.done = before
+  const scheduleRead = () => {
+    const request = { ids: new Set<string>(), readsAll: false };
+    const done = lastRead
       .catch(() => {}) // already reported to its callers
       .then(() => {
-        next = null;
-        return read(scheduled.readsAll ? undefined : [...ids]);
+        waitingRead = null;
+        return read(request.readsAll ? undefined : [...request.ids]);
       });
-    last = scheduled.done;
-    return scheduled;
+    lastRead = done;
+    return { request, done };
   };
 
   return (conversationIds) => {
-    next ??= scheduleRead(last);
-    if (!conversationIds) next.readsAll = true;
-    for (const id of conversationIds ?? []) next.ids.add(id);
-    return next.done;
+    waitingRead ??= scheduleRead();
+    const { request, done } = waitingRead;
+    if (!conversationIds) request.readsAll = true;
+    for (const id of conversationIds ?? []) request.ids.add(id);
+    return done;
   };
 }

@@ -258,13 +258,15 @@ test('an inbox page that never loads holds back neither the chats nor the pages 
     const isLost = since && Number(since) <= Number(revision);
     return isLost ? Promise.resolve(new Response('{}', { status: 500 })) : send(url, init);
   });
-  for (const missed of [2, 3]) {
-    const { sequence } = (await write()).body.message;
-    if (missed === 2) for (let attempt = 0; attempt < 3; attempt++) await app.list().syncFromServer();
-    await vi.waitFor(() =>
-      expect(app.find(id)).toMatchObject({ unreadCount: missed, lastMessageSequence: sequence }),
-    );
-  }
+  const { sequence: lostSequence } = (await write()).body.message;
+  for (let attempt = 0; attempt < 3; attempt++) await app.list().syncFromServer();
+  await vi.waitFor(() =>
+    expect(app.find(id)).toMatchObject({ unreadCount: 2, lastMessageSequence: lostSequence }),
+  );
+  const { sequence: laterSequence } = (await write()).body.message;
+  await vi.waitFor(() =>
+    expect(app.find(id)).toMatchObject({ unreadCount: 3, lastMessageSequence: laterSequence }),
+  );
   await server.control('PATCH', '/switches', { muteEvents: [] });
 });
 
@@ -308,15 +310,15 @@ test('a new device shows its chats in the right order immediately', async () => 
   const sync = app.list().syncFromServer();
   // The newest messages load alongside the lists.
   await vi.waitFor(() => {
-    const at = mock.calls.findIndex(([address]) => String(address).includes('/inbox/delta?since=0'));
-    expect(mock.settledResults[at]?.type).toBe('fulfilled');
+    const callIndex = mock.calls.findIndex(([url]) => String(url).includes('/inbox/delta?since=0'));
+    expect(mock.settledResults[callIndex]?.type).toBe('fulfilled');
   });
   release();
   await sync;
   await vi.waitFor(() => expect(times[0]).toBeTruthy());
 });
 
-test('on a new device, chats have their last messages before all are stored, even while one chat waits for its keys', async () => {
+test('on a new device, a chat shows its last message while the message of another chat still waits for its key', async () => {
   const anna = await server.createAccount();
   const otherDevice = await signIn(server, anna, { device: false });
   const { id } = await createChat(otherDevice);
@@ -354,7 +356,7 @@ test('a new device keeps counting unread messages while the last messages of its
   const sync = app.list().syncFromServer();
   await vi.waitFor(() => expect(app.find(id)?.unreadCount).toBe(1));
   await app.waitForConnection();
-  // As while the channel is reopening.
+  // The server also sends no events while the channel is reopening.
   await server.control('PATCH', '/switches', { muteEvents: ['message.new', 'unread_count_changed'] });
   await write();
   await vi.waitFor(() => expect(app.find(id)?.unreadCount).toBe(2));
@@ -416,9 +418,9 @@ test('missed messages arrive even while others write faster than the server resp
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const response = await send(url, init);
     if (!url.includes('/inbox/delta?')) return response;
-    const before = app.find(busy.id)!.unreadCount;
+    const previousCount = app.find(busy.id)!.unreadCount;
     await busy.write();
-    await vi.waitFor(() => expect(app.find(busy.id)?.unreadCount).toBeGreaterThan(before));
+    await vi.waitFor(() => expect(app.find(busy.id)?.unreadCount).toBeGreaterThan(previousCount));
     return response;
   });
   await app.list().syncFromServer();
@@ -567,6 +569,6 @@ test('decoy mode shows the decoy chats however the list is read, and sends no re
       true,
     );
   }
-  const requested = send.mock.calls.map(([address]) => String(address));
-  expect(requested.filter((address) => /conversations|inbox/.test(address))).toEqual([]);
+  const requestedUrls = send.mock.calls.map(([url]) => String(url));
+  expect(requestedUrls.filter((url) => /conversations|inbox/.test(url))).toEqual([]);
 });

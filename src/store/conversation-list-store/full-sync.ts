@@ -109,7 +109,7 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   const timedEntries = (await Promise.race([latestEntries, null])) ?? []; // only if it has already arrived
   checkAccount();
   await writeLastMessageTimes(timedEntries);
-  await commitFullSyncBaseline(baseline, false);
+  await commitFullSyncBaseline(baseline, false); // the newest messages are still missing
   onListed();
   if (baseline !== null) void runInboxSync('foreground'); // changes since the lists were requested
   if (baseline === null && (await hasLatestMessages())) accountProgress().hasLatestMessages = true;
@@ -166,14 +166,16 @@ async function writeChats(
   getLocalChanges: GetLocalChanges,
 ) {
   // The server does not know yet what was read in these chats: its unread counts are too high.
-  const unreported = new Set((await listUnsentReadMarks()).map(({ conversationId }) => conversationId));
+  const chatsWithUnsentReadMarks = new Set(
+    (await listUnsentReadMarks()).map(({ conversationId }) => conversationId),
+  );
   for (let start = 0; start < chats.length; start += CHATS_PER_WRITE) {
     const records = await Promise.all(
       chats.slice(start, start + CHATS_PER_WRITE).map(async (detail) => {
         const existing = existingChats.get(detail.id);
         const archived = detail.archived ?? false;
         const record = await toLocalRecord({ detail, existing, archived, ...listFlags });
-        return existing && unreported.has(detail.id)
+        return existing && chatsWithUnsentReadMarks.has(detail.id)
           ? { ...record, unreadCount: existing.unreadCount }
           : record;
       }),
@@ -202,10 +204,11 @@ const findRenamedUsers = (chats: ConversationDetail[], existingChats: Map<string
 export async function writeArchive(archive: ConversationDetail[], getLocalChanges: GetLocalChanges) {
   const local = indexById(await listLocalArchivedConversations());
   await writeChats(archive, { archived: true }, local, getLocalChanges);
-  const archived = new Set(archive.map(({ id }) => id));
-  const others = [...local.keys()].filter((id) => !archived.has(id));
-  if (others.length === 0 || (await getLocalChanges()).hasMovedChats) return;
-  for (const conversationId of others) await changeLocalConversation(conversationId, { archived: false });
+  const archivedIds = new Set(archive.map(({ id }) => id));
+  const unarchivedIds = [...local.keys()].filter((id) => !archivedIds.has(id));
+  if (unarchivedIds.length === 0 || (await getLocalChanges()).hasMovedChats) return;
+  for (const conversationId of unarchivedIds)
+    await changeLocalConversation(conversationId, { archived: false });
 }
 
 async function writeSecret(secret: ConversationDetail[], getLocalChanges: GetLocalChanges) {
@@ -214,7 +217,7 @@ async function writeSecret(secret: ConversationDetail[], getLocalChanges: GetLoc
   await setLocalSecretConversations(secret.map(({ id }) => id));
 }
 
-/** Deletes the chats that are no longer in any list. Each by ID, as another tab may be storing a new one. */
+/** Deletes the chats that are no longer in any list, each by its ID: another tab may be storing a new chat. */
 async function deleteUnlisted(serverChats: ConversationDetail[], getLocalChanges: GetLocalChanges) {
   const otherLists = [...(await listLocalArchivedConversations()), ...(await listLocalSecretConversations())];
   const listedIds = new Set([...serverChats.map(({ id }) => id), ...idsOf(otherLists)]);
@@ -225,7 +228,10 @@ async function deleteUnlisted(serverChats: ConversationDetail[], getLocalChanges
   }
 }
 
-/** A device that follows the inbox got them with its deltas, unless the app was closed in the meantime. */
+/**
+ * Returns whether the device has the newest message of every chat. Deltas have brought them, unless the app closed
+ * before they were stored.
+ */
 async function hasLatestMessages(): Promise<boolean> {
   const { revision } = await getLocalInboxState();
   return revision !== null && (await listChatsMissingLastMessage(1)).length === 0;

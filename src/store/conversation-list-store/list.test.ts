@@ -14,14 +14,14 @@ test('the archive count drops when an archived chat is read, even offline', asyn
   signInNewUser();
   await upsertLocalConversation(chat({ archived: true, unreadCount: 2 }));
   const list = useConversationListStore.getState;
-  const unread = () => list().archivedUnreadBySpace[LEGACY_SPACE_ID];
+  const getUnreadCount = () => list().archivedUnreadBySpace[LEGACY_SPACE_ID];
   await list().refreshFromLocal();
   await list().refreshArchivedCount();
-  expect(unread()).toBe(1);
+  expect(getUnreadCount()).toBe(1);
   fetchMock.mockClear();
   await list().setUnreadCount('chat', 0);
-  expect(unread()).toBe(0);
-  expect(fetchMock).not.toHaveBeenCalled(); // it may be one of many new messages
+  expect(getUnreadCount()).toBe(0);
+  expect(fetchMock).not.toHaveBeenCalled(); // when many messages arrive, each would cause a request
 });
 
 test('hidden chats are known before any chat is displayed', async () => {
@@ -47,9 +47,9 @@ test.each(['archived', 'secret'])(
       const { archivedUnreadBySpace, secretUnreadBySpace } = useConversationListStore.getState();
       return folder === 'secret' ? secretUnreadBySpace : archivedUnreadBySpace;
     };
-    const before = getUnreadCounts();
+    const initialCounts = getUnreadCounts();
     await updatePersonInLists({ id: 'anna', displayName: 'Аня' } as UserSummary);
-    expect(getUnreadCounts()).not.toBe(before);
+    expect(getUnreadCounts()).not.toBe(initialCounts);
   },
 );
 

@@ -334,11 +334,12 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
       const listed = await getLocalConversation(conversationId);
       if (listed && isOwnChannel(listed)) return get().archiveConversation(conversationId);
       // An open chat may be missing from the list, but its messages are stored.
-      const last = listed?.lastMessageSequence ?? (await readChainDesc(conversationId, null, 1))[0]?.sequence;
+      const lastSequence =
+        listed?.lastMessageSequence ?? (await readChainDesc(conversationId, null, 1))[0]?.sequence;
       await deleteLocalConversation(conversationId);
       forgetUnsavedChats([conversationId]);
-      saveConversationPrefs(conversationId, { hidden: true, hiddenAfter: last ?? '0' }).catch((error) =>
-        log('hide: server sync failed', { error }),
+      saveConversationPrefs(conversationId, { hidden: true, hiddenAfter: lastSequence ?? '0' }).catch(
+        (error) => log('hide: server sync failed', { error }),
       );
       await refreshFromLocal([conversationId]);
     },

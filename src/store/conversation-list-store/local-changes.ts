@@ -23,8 +23,10 @@ export interface LocalChanges {
 /**
  * Call this before requesting lists. The returned function reports, at any later time, where the lists are
  * outdated: what the device has learned since then, and no delta will repeat. It throws if the account or
- * decoy mode has changed. `usesListCounts`: uses the unread counts of the lists even after local changes, as
- * nothing else has the earlier ones, and a delta repeats those that change in the meantime.
+ * decoy mode has changed.
+ *
+ * With `usesListCounts`, the unread counts of the lists are used even if a count has changed on this device. This is
+ * for an inbox page that never loads: only the lists have its counts, and a later delta corrects the changed ones.
  */
 export async function trackLocalChanges(usesListCounts = false): Promise<() => Promise<LocalChanges>> {
   const checkAccount = createAccountGuard();

@@ -17,8 +17,10 @@ export function recordRenamed(person: UserSummary) {
   getRenamedUsers().set(person.id, { person, count: counts.renamed });
 }
 
-export const renamedSince = (before: Readonly<typeof counts>): UserSummary[] =>
-  [...getRenamedUsers().values()].flatMap(({ person, count }) => (count > before.renamed ? person : []));
+export const renamedSince = (earlierCounts: Readonly<typeof counts>): UserSummary[] =>
+  [...getRenamedUsers().values()]
+    .filter(({ count }) => count > earlierCounts.renamed)
+    .map(({ person }) => person);
 
 /** Call this before an archived flag changes. */
 export function noteArchivedMutation() {

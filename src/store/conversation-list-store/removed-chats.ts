@@ -31,7 +31,10 @@ export async function applySpaceVisibilityLocally() {
   await useConversationListStore.getState().syncFromServer({ full: true }); // for spaces that are shown again
 }
 
-/** Returns whether there were any. Deletes nothing unless the server has just returned the list of spaces. */
+/**
+ * Deletes the chats of spaces that are not in the list of spaces, once the server has returned a new one. Returns
+ * false if nothing was removed.
+ */
 async function dropRemovedChats(): Promise<boolean> {
   const checkAccount = createAccountGuard();
   const listSpaceIds = () => useSpacesStore.getState().spaces.map(({ id }) => id);
@@ -43,7 +46,8 @@ async function dropRemovedChats(): Promise<boolean> {
   const chats = await findChatsOutsideSpaces(spaceIds);
   const { conversationIds } = chats;
   checkAccount();
-  if (conversationIds.length === 0 && spaceIdsBefore.every((id) => spaceIds.includes(id))) return false;
+  const wasSpaceRemoved = spaceIdsBefore.some((id) => !spaceIds.includes(id));
+  if (conversationIds.length === 0 && !wasSpaceRemoved) return false;
 
   const removedIds = new Set(conversationIds);
   const { conversations } = useConversationListStore.getState();

@@ -25,6 +25,7 @@ const tryWrite = (write: Promise<void>) =>
     },
   );
 
+/** Waits for a chat to be written. If the device is too full, the list shows the chat from memory. */
 export async function trackIfUnsaved(chat: Chat, write: Promise<void>): Promise<void> {
   if (!(await tryWrite(write))) getUnsaved().chats.set(chat.conversationId, chat);
 }
@@ -46,20 +47,24 @@ export function forgetUnsavedChats(conversationIds: string[]): void {
   }
 }
 
-/** Adds the unsaved ones to what was read from the database. Without `ids`, that was the whole list. */
+/**
+ * Adds unsaved chats and last messages to `stored`, which was read from the database: the chats with these IDs, or
+ * the whole list.
+ */
 export function withUnsavedChats(stored: Chat[], ids?: string[]): Chat[] {
   const { chats, lastMessages } = getUnsaved();
   if (chats.size + lastMessages.size === 0) return stored;
+  // Forget what the database has by now.
   for (const { conversationId, lastMessageSequence } of stored) {
     chats.delete(conversationId);
-    const last = lastMessages.get(conversationId);
-    if (last && BigInt(lastMessageSequence ?? 0) >= BigInt(last.sequence))
+    const lastMessage = lastMessages.get(conversationId);
+    if (lastMessage && BigInt(lastMessageSequence ?? 0) >= BigInt(lastMessage.sequence))
       lastMessages.delete(conversationId);
   }
   const missing = [...chats.values()].filter((chat) => !ids || ids.includes(chat.conversationId));
   const unsaved = [...stored, ...missing].flatMap((chat) => {
-    const last = lastMessages.get(chat.conversationId);
-    if (last) return { ...chat, ...toPreviewFields(last) };
+    const lastMessage = lastMessages.get(chat.conversationId);
+    if (lastMessage) return { ...chat, ...toPreviewFields(lastMessage) };
     return chats.has(chat.conversationId) ? chat : [];
   });
   return mergeIntoConversationList(

@@ -93,6 +93,7 @@ export async function showCached(key: string): Promise<boolean> {
   }
 }
 
+/** Returns the values with these IDs, each from the first record that has it. */
 const pick = <Value>(ids: ReadonlySet<string>, ...records: Readonly<Record<string, Value>>[]) =>
   Object.fromEntries(
     [...ids].flatMap((id) => {
@@ -105,20 +106,20 @@ async function writeCache(): Promise<void> {
   const checkAccount = createAccountGuard();
   const { lists, conversations, users, titles } = feedState.getState();
   const { secretIds } = useConversationListStore.getState();
-  const fresh = Object.entries(lists)
+  const freshLists = Object.entries(lists)
     .filter(([, { loaded }]) => loaded)
     .map(([key, list]) => {
       const items = list.items.filter(({ conversationId }) => !secretIds.has(conversationId));
       return [LIST_PREFIX + key, toCachedList({ ...list, items }, Date.now())] as const;
     });
-  if (fresh.length === 0) return;
-  const freshKeys = new Set(fresh.map(([key]) => key));
+  if (freshLists.length === 0) return;
+  const freshKeys = new Set(freshLists.map(([key]) => key));
   const [stored, storedMeta] = await Promise.all([loadFeedCacheByPrefix(LIST_PREFIX), readMeta()]);
-  const others = stored.filter(({ key }) => !freshKeys.has(key)).map(({ json }) => parseList(json));
-  const entries = [...fresh.map(([, list]) => list), ...others].flatMap((list) => list?.items ?? []);
+  const otherLists = stored.filter(({ key }) => !freshKeys.has(key)).map(({ json }) => parseList(json));
+  const entries = [...freshLists.map(([, list]) => list), ...otherLists].flatMap((list) => list?.items ?? []);
   const sourceIds = new Set(entries.map(({ conversationId }) => conversationId));
   const sources = pick(sourceIds, conversations, storedMeta.conversations);
-  const people = new Set(
+  const userIds = new Set(
     [
       ...entries.map(({ senderId }) => senderId),
       ...Object.values(sources).map(({ botUserId }) => botUserId),
@@ -126,12 +127,12 @@ async function writeCache(): Promise<void> {
   );
   const meta: CachedMeta = {
     conversations: sources,
-    users: pick(people, users, storedMeta.users),
+    users: pick(userIds, users, storedMeta.users),
     titles: pick(sourceIds, titles, storedMeta.titles),
   };
   checkAccount();
   await saveFeedCache(META_KEY, JSON.stringify(meta));
-  for (const [key, list] of fresh) {
+  for (const [key, list] of freshLists) {
     checkAccount();
     await saveFeedCache(key, JSON.stringify(list));
   }
@@ -152,8 +153,8 @@ function writeCacheDebounced() {
 
 /** Called once, for the life of the process. */
 export function startCacheUpdates() {
-  feedState.subscribe(({ lists }, before) => {
-    if (lists !== before.lists) writeCacheDebounced();
+  feedState.subscribe(({ lists }, previous) => {
+    if (lists !== previous.lists) writeCacheDebounced();
   });
 }
 

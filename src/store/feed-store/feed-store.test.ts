@@ -124,6 +124,11 @@ const listed = (key = '__all__') => feed().lists[key]?.items ?? [];
 const texts = (key?: string) => listed(key).map(({ text }) => text);
 const sequences = () => listed().map(({ sequence }) => Number(sequence));
 const entry = (sequence: number) => listed().find((item) => item.sequence === String(sequence))!;
+/** Lists reactions as "user emoji", and votes as "user option". */
+const reactionsOf = (sequence: number) =>
+  entry(sequence).reactions.map(({ userId, emoji, attachmentId }) =>
+    [userId, attachmentId ?? emoji].join(' '),
+  );
 const feedRequests = () => server.requests.filter((request) => request.startsWith('GET /feed?'));
 
 function delayResponses() {
@@ -400,11 +405,6 @@ test('a new post appears in the lists of its audience, even if it is the first o
   await vi.waitFor(() => expect(texts()).toEqual(['put into the feed', 'for work']));
   expect(feed().titles.friends).toBe('Друзья');
 });
-
-const reactionsOf = (sequence: number) =>
-  entry(sequence).reactions.map(({ userId, emoji, attachmentId }) =>
-    [userId, attachmentId ?? emoji].join(' '),
-  );
 
 test('a rejected reaction reverts only the user’s own change', async () => {
   const before: MessageReaction[] = [
