@@ -29,6 +29,7 @@ const log = createDevLogger('message-store');
 /** Chats whose last message is being requested. */
 const getRefetchingChats = perAccountAndMode(() => new Set<string>());
 
+/** Returns a chat's newest remaining message: the stored one, or else one fetched from the server. */
 async function findLatestMessage(conversationId: string) {
   const stored = await getLatestNonDeletedMessage(conversationId);
   if (stored || getRefetchingChats().has(conversationId)) return stored;
@@ -97,9 +98,9 @@ export async function refreshConversationPreview(context: ConversationContext): 
     const isDeletedOrHidden = (record: LocalMessageRecord) =>
       Boolean(record.deletedAt || record.hiddenLocally);
     const visible = records.filter((record) => !isDeletedOrHidden(record)).sort(bySequenceDescending);
-    const last = (await getLocalConversation(conversationId))?.lastMessageSequence;
+    const listedSequence = (await getLocalConversation(conversationId))?.lastMessageSequence;
     const isLastMessageGone =
-      isCleared || records.some((record) => record.sequence === last && isDeletedOrHidden(record));
+      isCleared || records.some((record) => record.sequence === listedSequence && isDeletedOrHidden(record));
     if (visible[0] && !isLastMessageGone) {
       await advancePreview(visible[0], results.get(visible[0].messageId));
       scheduleListRepaint(conversationId);
@@ -119,8 +120,8 @@ export async function refreshConversationPreview(context: ConversationContext): 
 
 /** Hides the notices of one call, or of all calls, on this device only. */
 export async function hideCallNotices(callId?: string): Promise<void> {
-  const hidden = await hideCallNoticesLocally(callId);
-  for (const conversationId of new Set(hidden.map((location) => location.conversationId))) {
+  const hiddenNotices = await hideCallNoticesLocally(callId);
+  for (const conversationId of new Set(hiddenNotices.map((location) => location.conversationId))) {
     await resetPreviewToLatestLocal(conversationId).catch((error) =>
       log('rebuilding a preview failed', { conversationId, error }),
     );

@@ -156,11 +156,11 @@ export function useReadTracking(
     const wasSearching = topics.isByTopic && progress.lacksUnread;
     const mayHaveUnseenBelow = topics.isByTopic && progress.mayHaveUnseenBelow;
     let first = updateProgress(rows, timeline);
-    if (mayHaveUnseenBelow && progress.first) {
-      showUnreadDivider(progress.first);
+    if (mayHaveUnseenBelow && progress.firstUnseen) {
+      showUnreadDivider(progress.firstUnseen);
       // A list that has just opened at its end may follow it past these messages, so the user is taken back to
       // the first one, but not from a jump to another message.
-      if (!isJumpPending()) first = progress.first;
+      if (!isJumpPending()) first = progress.firstUnseen;
     }
     if (first) {
       if (!firstNew.current || firstNew.current <= progress.readTo) firstNew.current = first;
@@ -169,7 +169,7 @@ export function useReadTracking(
     if (!isChatInView(chatId)) lookingSince.current = null;
     if (!wasSearching || progress.lacksUnread || !lastReport.current) return scheduleCheck();
     // The topic starts where the search ended. The list reports nothing for a page without its messages.
-    firstNew.current = progress.first;
+    firstNew.current = progress.firstUnseen;
     hasNewMessages.current = true;
     onViewportReport(lastReport.current);
   });
@@ -185,13 +185,13 @@ export function useReadTracking(
    */
   const reportRead = (newest?: bigint) => {
     useBotThreadReadStore.getState().markRead(chatId, progress.seen);
-    const hasReadAll = newest !== undefined && progress.count === 0;
-    if (hasReadAll) progress.finish(newest);
+    const hasReadAll = newest !== undefined && progress.unseenCount === 0;
+    if (hasReadAll) progress.markAllRead(newest);
     const mark = progress.readTo;
     const isReported = mark === start.readTo || mark <= (ownReadMark(chatId) ?? 0n);
     if (isReported && !hasReadAll) return;
     const arrived = countArrivedBelow(timeline, getListedUnread(chatId));
-    markConversationReadProgressive(chatId, String(mark), progress.total + arrived);
+    markConversationReadProgressive(chatId, String(mark), progress.unreadCount + arrived);
   };
 
   /**
@@ -238,10 +238,10 @@ export function useReadTracking(
     lookingSince.current ??= Date.now();
     const remaining = timeLeft(Math.max(lookingSince.current, list.current!.getPositionedAt()), MIN_VIEW_MS);
     if (remaining > 0 && !isLeaving) return scheduleCheck(remaining);
-    progress.see(passedRange.current.from, passedRange.current.to);
+    progress.markSeen(passedRange.current.from, passedRange.current.to);
     passedRange.current = inView;
     firstNew.current = undefined;
-    const isAtEnd = progress.count === 0 && !mayMissUnread() && store.getState().atLiveEnd === true;
+    const isAtEnd = progress.unseenCount === 0 && !mayMissUnread() && store.getState().atLiveEnd === true;
     reportRead(isAtEnd && !hasSeenEnd.current ? inView.to : undefined);
     hasSeenEnd.current ||= isAtEnd;
     onSeen();
@@ -280,7 +280,7 @@ export function useReadTracking(
     const newest = loaded && !loaded.hasMoreNewer && newestSequence(filterRowsByThread(loaded.rows, topics));
     if (!newest) return;
     updateProgress(loaded.rows, loaded); // the newest messages may not have rendered yet
-    progress.pass(BigInt(newest));
+    progress.markDisplayedRead(BigInt(newest));
     firstNew.current = undefined;
     if (topics.isByTopic) {
       useBotThreadReadStore.getState().skipTo(chatId, topics.view ?? MAIN_THREAD_KEY, BigInt(newest));
@@ -290,11 +290,11 @@ export function useReadTracking(
 
   const applyRemoteRead = useEffectEvent((position: bigint) => {
     if (position <= progress.readTo) return;
-    progress.finish(position);
+    progress.markAllRead(position);
     const hasReadAllRows = position >= BigInt(newestSequence(rows) ?? 0);
     // The chat list may have subtracted them already. Comments are in no list: most likely none are left.
     const remainingUnread = getListedUnread(chatId) ?? (hasReadAllRows ? 0 : null);
-    if (remainingUnread !== null) progress.correct(remainingUnread);
+    if (remainingUnread !== null) progress.setListedCount(remainingUnread);
     checkView(); // what is in view may directly follow what was read there
   });
   useEffect(() => {
@@ -305,7 +305,7 @@ export function useReadTracking(
     let lastListed: number | null = null;
     const syncCount = () => {
       const listed = getListedUnread(chatId);
-      if (listed !== null && listed !== lastListed) progress.correct(listed);
+      if (listed !== null && listed !== lastListed) progress.setListedCount(listed);
       lastListed = listed;
     };
     syncCount();

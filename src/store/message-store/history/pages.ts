@@ -45,17 +45,18 @@ export const fetchPage = (
 
 /**
  * Deletes stored messages older than this page if the server has none: the history was cleared, on another
- * device or by the other person, while this device was offline. `newest`: the newest stored message when the
+ * device or by the other person, while this device was offline. `newestStored`: set if the
  * end of the chat was requested. Returns whether anything was deleted.
  */
 export async function deleteClearedHistory(
   conversationId: string,
   { messages, hasMore }: MessagePage,
-  newest?: string,
+  newestStored?: string,
 ): Promise<boolean> {
   if (hasMore !== false) return false;
   const oldest = lowestSequence(messages.map((message) => message.sequence));
-  const historyStart = oldest ?? (newest && String(BigInt(newest) + 1n));
+  // If the server has no messages at all, everything stored is older than the start.
+  const historyStart = oldest ?? (newestStored && String(BigInt(newestStored) + 1n));
   return historyStart ? deleteMessagesBefore(conversationId, historyStart) : false;
 }
 

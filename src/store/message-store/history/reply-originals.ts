@@ -25,9 +25,9 @@ export async function loadReplyOriginals(
   const rows = visible.map((message) =>
     toRowFromMessage(message, texts.get(message.messageId), ownUserId(), message.reactions),
   );
-  const known = new Set(stored.map(({ messageId }) => messageId));
-  const missing = messageIds.filter((messageId) => !known.has(messageId));
-  await forEachConcurrent(missing, MAX_CONCURRENT_REQUESTS, async (messageId) => {
+  const storedIds = new Set(stored.map(({ messageId }) => messageId));
+  const missingIds = messageIds.filter((messageId) => !storedIds.has(messageId));
+  await forEachConcurrent(missingIds, MAX_CONCURRENT_REQUESTS, async (messageId) => {
     const row = await loadStandaloneMessageRow(conversationId, messageId, ownUserId()).catch(() => null); // treated as deleted
     if (row) rows.push(row);
   });

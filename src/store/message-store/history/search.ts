@@ -35,15 +35,15 @@ export async function searchConversationHistory(
   let matches: HistorySearchMatch[] = [];
 
   const isComplete = await readWholeHistory(context, isCancelled, async (texts, moreToCome) => {
-    const found: HistorySearchMatch[] = [];
+    const newMatches: HistorySearchMatch[] = [];
     for (const { renderText, decodeStatus, ...message } of texts) {
       const match = decodeStatus === 'decoded' && renderText ? matchMessage(renderText, query) : null;
       const isOwn = message.senderId !== null && message.senderId === userId;
-      if (match) found.push({ ...message, isOwn, ...match });
+      if (match) newMatches.push({ ...message, isOwn, ...match });
       await pause();
     }
     if (isCancelled()) return;
-    if (found.length > 0) matches = [...matches, ...found].sort(bySequenceDescending);
+    if (newMatches.length > 0) matches = [...matches, ...newMatches].sort(bySequenceDescending);
     report(matches, moreToCome);
   });
   if (!isComplete && !isCancelled()) report(matches, false);

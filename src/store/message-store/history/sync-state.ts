@@ -33,8 +33,8 @@ export function mergeSyncState(
   beforeSequence?: string | null,
 ): Omit<ConversationSyncState, 'changeRevision'> {
   const sequences = page.messages.map((message) => message.sequence);
-  const isKnown = previous !== null && !wasEmpty(previous);
-  const atEnd = (isKnown && !previous.hasMoreHistory) || !page.hasMore || sequences.length === 0;
+  const wasAtEnd = previous !== null && !wasEmpty(previous) && !previous.hasMoreHistory;
+  const atEnd = wasAtEnd || !page.hasMore || sequences.length === 0;
   return {
     conversationId,
     newestSequence: highestSequence([previous?.newestSequence, ...sequences]),

@@ -40,7 +40,7 @@ export async function readWholeHistory(
   onPart: OnHistoryPart,
 ): Promise<boolean> {
   const { conversationId } = context;
-  const known = new Set<string>();
+  const readIds = new Set<string>();
   const undecryptedIds: string[] = [];
   let before: string | null = null;
   let size = FIRST_SLICE;
@@ -49,7 +49,7 @@ export async function readWholeHistory(
     const slice = await listMessageTexts(conversationId, before, size);
     if (isCancelled()) return true;
     for (const { messageId, decodeStatus } of slice) {
-      known.add(messageId);
+      readIds.add(messageId);
       if ((decodeStatus ?? 'pending') === 'pending') undecryptedIds.push(messageId);
     }
     await onPart(slice, true);
@@ -71,10 +71,10 @@ export async function readWholeHistory(
   let moreToCome = true;
   try {
     await readMissingPages(context, isCancelled, async (messageIds, isLast = false) => {
-      const fresh = messageIds.filter((id) => !known.has(id));
-      for (const id of fresh) known.add(id);
+      const newIds = messageIds.filter((id) => !readIds.has(id));
+      for (const id of newIds) readIds.add(id);
       moreToCome = !isLast;
-      await onPart(await readMessageTexts(fresh), moreToCome, true);
+      await onPart(await readMessageTexts(newIds), moreToCome, true);
     });
   } catch (error) {
     log('history page not fetched', { conversationId, error });

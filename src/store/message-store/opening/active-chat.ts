@@ -24,13 +24,13 @@ export function setActiveConversation(
   if (activeConversationId && activeConversationId !== conversationId) forgetReadAnchor(activeConversationId);
   const evicted = new Set<string>();
   if (conversationId) {
-    const order = getRecentChats();
-    order.delete(conversationId);
-    order.add(conversationId);
-    for (const oldest of [...order].slice(0, -RETAINED_TIMELINES)) {
-      if (isBeingSent(rowsOf(oldest)[0])) continue; // the chat list shows it
-      order.delete(oldest);
-      evicted.add(oldest);
+    const recentChats = getRecentChats();
+    recentChats.delete(conversationId);
+    recentChats.add(conversationId);
+    for (const oldChatId of [...recentChats].slice(0, -RETAINED_TIMELINES)) {
+      if (isBeingSent(rowsOf(oldChatId)[0])) continue; // the chat list shows it
+      recentChats.delete(oldChatId);
+      evicted.add(oldChatId);
     }
   }
   messageState.setState((state) => ({

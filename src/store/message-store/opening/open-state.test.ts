@@ -18,9 +18,10 @@ beforeEach(() => {
 
 /**
  * Stores messages from others with these numbers. Each follows the previous one in the list, except at a gap.
+ * `newest`: the last message of the chat, which may not be stored.
  */
-async function store(sequences: number[], { gapBelow = 0, last = sequences.at(-1)! } = {}) {
-  await upsertLocalConversation(chat({ lastMessageSequence: String(last) }));
+async function store(sequences: number[], { gapBelow = 0, newest = sequences.at(-1)! } = {}) {
+  await upsertLocalConversation(chat({ lastMessageSequence: String(newest) }));
   await upsertMessages(
     sequences.map((sequence, index) => {
       const before = sequence === gapBelow ? sequence - 1 : sequences[index - 1];
@@ -36,31 +37,64 @@ async function open(unreadCount: number, sequence?: string) {
 }
 
 const everyTenth = Array.from({ length: 60 }, (_, index) => (index + 1) * 10);
-const missing = 'missing';
+/** The chat waits for the server before it shows where the unread messages start. */
+const undecided = 'undecided';
 
-test.each<[string, number, string | undefined, { gapBelow?: number; last?: number }, string | null]>([
-  ['after the read mark', 3, '570', {}, '580'],
-  ['after the read mark, although the list does not count it yet', 0, '570', {}, '580'],
-  ['after the read mark, although newer messages are missing', 5, '570', { last: 610 }, '580'],
-  ['at the end if everything was read, although the list still counts unread messages', 3, '600', {}, null],
-  ['by the unread count if there is no read mark', 5, undefined, {}, '560'],
-  ['at the end if there is no read mark and no unread count', 0, undefined, {}, null],
-  ['undecided while messages right after the read mark are missing', 3, '490', { gapBelow: 500 }, missing],
-  ['after the read mark, although messages further on are missing', 3, '80', { gapBelow: 100 }, '90'],
-  ['undecided while all unread messages are missing', 1, '600', { last: 610 }, missing],
+interface StoredChat {
+  unreadCount: number;
+  readUpTo?: string;
+  gapBelow?: number;
+  newest?: number;
+}
+
+test.each<[string, StoredChat, string | null]>([
+  ['after the read mark', { unreadCount: 3, readUpTo: '570' }, '580'],
+  [
+    'after the read mark, although the list does not count it yet',
+    { unreadCount: 0, readUpTo: '570' },
+    '580',
+  ],
+  [
+    'after the read mark, although newer messages are missing',
+    { unreadCount: 5, readUpTo: '570', newest: 610 },
+    '580',
+  ],
+  [
+    'at the end if everything was read, although the list still counts unread messages',
+    { unreadCount: 3, readUpTo: '600' },
+    null,
+  ],
+  ['by the unread count if there is no read mark', { unreadCount: 5 }, '560'],
+  ['at the end if there is no read mark and no unread count', { unreadCount: 0 }, null],
+  [
+    'undecided while messages right after the read mark are missing',
+    { unreadCount: 3, readUpTo: '490', gapBelow: 500 },
+    undecided,
+  ],
+  [
+    'after the read mark, although messages further on are missing',
+    { unreadCount: 3, readUpTo: '80', gapBelow: 100 },
+    '90',
+  ],
+  [
+    'undecided while all unread messages are missing',
+    { unreadCount: 1, readUpTo: '600', newest: 610 },
+    undecided,
+  ],
   [
     'undecided without a read mark while the newest messages are missing',
-    5,
-    undefined,
-    { last: 610 },
-    missing,
+    { unreadCount: 5, newest: 610 },
+    undecided,
   ],
-  ['undecided if the unread count reaches across a gap', 30, undefined, { gapBelow: 500 }, missing],
-])('a chat opens at its first unread message: %s', async (_title, unreadCount, readUpTo, stored, anchor) => {
-  await store(everyTenth, stored);
-  const paint = await open(unreadCount, readUpTo);
-  expect(paint.unreadAnchorPending ? missing : paint.unreadAnchorSequence).toBe(anchor);
-});
+  ['undecided if the unread count reaches across a gap', { unreadCount: 30, gapBelow: 500 }, undecided],
+])(
+  'a chat opens at its first unread message: %s',
+  async (_, { unreadCount, readUpTo, ...stored }, anchor) => {
+    await store(everyTenth, stored);
+    const paint = await open(unreadCount, readUpTo);
+    expect(paint.unreadAnchorPending ? undecided : paint.unreadAnchorSequence).toBe(anchor);
+  },
+);
 
 test('if unread messages may be missing, their count comes from the chat list', async () => {
   await store(everyTenth, { gapBelow: 500 });
@@ -77,13 +111,13 @@ test.each([
   ['9', 100, '10'],
   ['10', 100, '100'],
   ['100', 9, null],
-  ['100', 1000, missing],
+  ['100', 1000, undecided],
 ])(
   'of messages 9, 10 and 100, read up to %s, with %i as the newest, the first unread one is %s',
-  async (readUpTo, last, anchor) => {
-    await store([9, 10, 100], { last });
+  async (readUpTo, newest, anchor) => {
+    await store([9, 10, 100], { newest });
     const paint = await open(1, readUpTo);
-    expect(paint.unreadAnchorPending ? missing : paint.unreadAnchorSequence).toBe(anchor);
+    expect(paint.unreadAnchorPending ? undecided : paint.unreadAnchorSequence).toBe(anchor);
   },
 );
 

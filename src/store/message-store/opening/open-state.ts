@@ -65,7 +65,7 @@ export async function readFallbackOpenState(conversationId: string, userId: stri
   return paint ? { ...paint, isAnchorEstimated } : null;
 }
 
-/** Returns a message before which unread ones may be missing. */
+/** Returns the sequence of a message before which unread ones may be missing. */
 export const gapBeforeUnread = ({ first, firstAfterGap }: UnreadState): string | null =>
   firstAfterGap && (!first || compareSequences(firstAfterGap, first) <= 0) ? firstAfterGap : null;
 

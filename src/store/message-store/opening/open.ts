@@ -253,6 +253,7 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
     const retryRequest = () => {
       if (isLatest() && isActive(conversationId)) void showFromServer(opening, context);
     };
+    // The list of an empty chat would otherwise request older messages again immediately.
     const isEmpty = rowsOf(conversationId).length === 0;
     if (isEmpty || canRetry(error))
       pauseAfterFailure(isEmpty ? 'older' : 'newest', conversationId, undefined, retryRequest);
@@ -288,8 +289,8 @@ async function showFallback({ conversationId, isLatest, canPaint }: Opening): Pr
         }
         return;
       }
-      const isBetter = !(paint?.isAnchorEstimated && timelineOf(conversationId)?.isAnchorEstimated);
-      if (paint && isBetter) applyPaint(conversationId, paint);
+      const areBothGuesses = paint?.isAnchorEstimated && timelineOf(conversationId)?.isAnchorEstimated;
+      if (paint && !areBothGuesses) applyPaint(conversationId, paint);
       else updateTimeline(conversationId, () => ({ unreadAnchorPending: false }));
     },
   );
@@ -324,7 +325,7 @@ async function fetchUnread(
     const unread = await findUnread(conversationId, ownUserId(), { isMarkRequested: true });
     if (unread.readUpTo !== previousReadUpTo) pages = 0; // another device has only now reported how far the user has read
     previousReadUpTo = unread.readUpTo;
-    const query = await queryForUnread(conversationId, unread, page);
+    const query = await findNextUnreadQuery(conversationId, unread, page);
     if (!query) return;
     if (pages === UNREAD_PAGES_MAX) {
       // With `aroundMessageId` the search moves down from the last read message, and the next opening
@@ -338,7 +339,8 @@ async function fetchUnread(
   }
 }
 
-async function queryForUnread(
+/** Returns the next request in the search for the first unread message, or null if the search is over. */
+async function findNextUnreadQuery(
   conversationId: string,
   unread: UnreadState,
   lastPage: MessagePage,
@@ -352,7 +354,7 @@ async function queryForUnread(
   const gap = gapBeforeUnread(unread);
   if (!gap) return null;
   const [previous] = await readChainDesc(conversationId, gap, 1);
-  // A message from further up, such as a pinned one, would lead through everything that was read long ago.
+  // Continuing from a message further up, such as a pinned one, would fetch everything that was read long ago.
   const canContinue =
     previous &&
     (compareSequences(previous.sequence, readUpTo) >= 0 ||

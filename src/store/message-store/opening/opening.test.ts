@@ -17,10 +17,10 @@ const context = contextOfDetail({ id: 'chat', type: 'direct' });
 test.each([
   ['a chat that is new to this device is requested again', []],
   ['the latest changes of a chat are requested again', [message(1)]],
-])('%s after an error', async (_, known) => {
+])('%s after an error', async (_, storedMessages) => {
   signInNewUser();
   await upsertLocalConversation(chat());
-  await upsertMessages(known);
+  await upsertMessages(storedMessages);
   let failures = 0;
   vi.stubGlobal('fetch', async (address: string) => {
     if (!new URL(address).pathname.endsWith('/messages')) return new Response('{}', { status: 404 });
@@ -35,7 +35,7 @@ test.each([
   useMessageStore.getState().setActiveConversation('chat', context);
   await useMessageStore.getState().openConversation(context);
   const rows = () => useMessageStore.getState().byConversation.chat?.rows.length;
-  expect(rows()).toBe(known.length);
+  expect(rows()).toBe(storedMessages.length);
   await expect.poll(rows).toBe(2);
 });
 
@@ -135,11 +135,11 @@ test('a chat without unread messages is rendered immediately, even if its read m
 
 test.each([0, 10])(
   'a chat left before the server responds is complete on return, with %i messages stored before',
-  async (stored) => {
+  async (storedCount) => {
     signInNewUser();
     const all = Array.from({ length: 30 }, (_, index) => message(index + 1, { prevSequence: String(index) }));
     await upsertLocalConversation(chat());
-    await upsertMessages(all.slice(30 - stored));
+    await upsertMessages(all.slice(30 - storedCount));
     const { setActiveConversation, openConversation } = useMessageStore.getState();
     vi.stubGlobal('fetch', async (address: string) => {
       if (!new URL(address).pathname.endsWith('/messages')) return new Response('{}', { status: 404 });
@@ -178,6 +178,7 @@ test('when the search for older unread messages ends, the oldest one found is th
   useMessageStore.getState().setActiveConversation('chat', context);
   await useMessageStore.getState().openConversation(context);
   const timeline = useMessageStore.getState().byConversation.chat;
+  // The search ends after six pages of 40 messages.
   expect(timeline).toMatchObject({ unreadAnchorSequence: '61', isAnchorEstimated: false });
   expect(ownReadMark('chat')).toBe(60n);
 });
@@ -259,11 +260,11 @@ test.each([
   ['the list has not counted the newest messages yet', 1, 40, false],
 ])(
   'on a slow connection a chat opens at a guessed message while %s',
-  async (_, oldest, counted, hasScrolled) => {
+  async (_, oldestStored, listedUnread, hasScrolled) => {
     setOwnUserId(signInNewUser());
     await upsertLocalConversation(chat({ lastMessageSequence: '81' }));
-    await changeLocalConversation('chat', { unreadCount: counted });
-    await upsertMessages(createMessages(oldest, 81));
+    await changeLocalConversation('chat', { unreadCount: listedUnread });
+    await upsertMessages(createMessages(oldestStored, 81));
     const { promise: responsesReleased, resolve: releaseResponses } = Promise.withResolvers<void>();
     vi.stubGlobal('fetch', async (address: string) => {
       await responsesReleased;
@@ -277,7 +278,7 @@ test.each([
     await vi.advanceTimersByTimeAsync(3000);
     vi.useRealTimers();
     await expect.poll(() => timeline()?.unreadAnchorSequence).toBe('42');
-    expect(timeline()).toMatchObject({ isAnchorEstimated: true, unreadCount: counted });
+    expect(timeline()).toMatchObject({ isAnchorEstimated: true, unreadCount: listedUnread });
     expect(ownReadMark('chat')).toBeNull();
     expect((await readUnreadState('chat', ownUserId())).readUpTo).toBeNull();
 

@@ -49,7 +49,7 @@ function listRecentChats() {
   return useConversationListStore
     .getState()
     .conversations.filter((chat) => chat.lastMessageSequence && !isDecoyConversationId(chat.conversationId))
-    .sort((a, b) => Number(time(a) < time(b)) - Number(time(a) > time(b)))
+    .sort((a, b) => Number(time(a) < time(b)) - Number(time(a) > time(b))) // newest first
     .slice(0, SNAPSHOT_RECENT_CHATS);
 }
 

@@ -27,6 +27,7 @@ const ownReadMarks = perAccount(() => new Map<string, bigint>());
 export const ownReadMark = (conversationId: string): bigint | null =>
   ownReadMarks().get(conversationId) ?? null;
 
+/** Returns whether the user has read this message, as far as the device knows. */
 export function isOwnReadEcho(conversationId: string, sequence: string): boolean {
   const position = parseSequence(sequence);
   return position !== null && position <= (ownReadMark(conversationId) ?? -1n);
@@ -97,7 +98,10 @@ export function applyServerReadMark(conversationId: string, sequence: string): v
   );
 }
 
-/** Topics are read one by one: messages that were already read here may move the mark further. */
+/**
+ * Returns a later read mark if the user has already seen the messages that follow this one, which happens when
+ * they read single topics. Otherwise returns null.
+ */
 function findFurtherRead(conversationId: string, mark: string): string | null {
   const marks = useBotThreadReadStore.getState().byChat[conversationId];
   const timeline = timelineOf(conversationId);

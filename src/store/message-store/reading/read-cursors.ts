@@ -7,15 +7,17 @@ type Cursors = Record<string, Record<string, ReadCursor>>;
 
 /** Cursors only move forward. Returns the same object if none did. */
 export function advanceReadCursors(cursors: Cursors, updates: PeerReadCursor[]): Cursors {
-  let next = cursors;
+  let advanced = cursors;
   for (const { conversationId, userId, sequence, readAt } of updates) {
     const position = parseSequence(sequence);
-    const current = next[conversationId]?.[userId];
-    if (position === null || (current && position <= (parseSequence(current.lastReadSeq) ?? -1n))) continue;
-    next = {
-      ...next,
-      [conversationId]: { ...next[conversationId], [userId]: { lastReadSeq: sequence, readAt } },
+    if (position === null) continue;
+    const current = advanced[conversationId]?.[userId];
+    const isOutdated = current && position <= (parseSequence(current.lastReadSeq) ?? -1n);
+    if (isOutdated) continue;
+    advanced = {
+      ...advanced,
+      [conversationId]: { ...advanced[conversationId], [userId]: { lastReadSeq: sequence, readAt } },
     };
   }
-  return next;
+  return advanced;
 }

@@ -66,7 +66,7 @@ export class ReadProgress {
   }
 
   /** Messages from others after the mark, including those already seen. */
-  get total(): number {
+  get unreadCount(): number {
     return Math.max(this.listedCount, this.unread.length);
   }
 
@@ -75,12 +75,12 @@ export class ReadProgress {
   }
 
   /** All messages that the user has not seen. */
-  get count(): number {
-    return this.total - this.unread.length + this.unseen.length;
+  get unseenCount(): number {
+    return this.unreadCount - this.unread.length + this.unseen.length;
   }
 
   /** The oldest displayed message that the user has not seen. */
-  get first(): bigint | undefined {
+  get firstUnseen(): bigint | undefined {
     return this.knowsFirst ? this.unseen.findLast(({ isDisplayed }) => isDisplayed)?.position : undefined;
   }
 
@@ -95,21 +95,23 @@ export class ReadProgress {
 
   /** Unseen messages may be missing before the loaded history. */
   get lacksUnread(): boolean {
-    return this.count > 0 && !this.knowsFirst;
+    return this.unseenCount > 0 && !this.knowsFirst;
   }
 
   /** The first unseen message in the displayed topic may come after the loaded history. */
   get mayHaveUnseenBelow(): boolean {
-    return this.count > 0 && this.knowsFirst && !this.loadedRange.toEnd && this.first === undefined;
+    return (
+      this.unseenCount > 0 && this.knowsFirst && !this.loadedRange.toEnd && this.firstUnseen === undefined
+    );
   }
 
   /** All unread messages seem to be loaded, but only the history back to the mark proves it. */
   get needsConfirmation(): boolean {
-    return !this.reachesReadMark && this.unread.length > 0 && this.unread.length >= this.total;
+    return !this.reachesReadMark && this.unread.length > 0 && this.unread.length >= this.unreadCount;
   }
 
   /**
-   * Updates the progress from the loaded rows, newest first. The total is exact only if they reach from the
+   * Updates the progress from the loaded rows, newest first. `unreadCount` is exact only if they reach from the
    * read mark to the end of the chat. Returns the first displayed message that has arrived there since the
    * last call.
    */
@@ -118,7 +120,7 @@ export class ReadProgress {
     loadedRange: LoadedRange,
     { isInTopic, isSkipped, isNoticesChat, isListed }: LoadOptions = {},
   ): bigint | undefined {
-    const { newest, loadedRange: before } = this;
+    const { newest: previousNewest, loadedRange: previousRange } = this;
     this.unread = [];
     this.oldest = null;
     this.loadedRange = loadedRange;
@@ -132,7 +134,9 @@ export class ReadProgress {
       if (isSkipped?.(row)) this.seen.add(position);
       this.unread.push({ position, isDisplayed: isInTopic?.(row) ?? true });
     }
-    const arrived = before.toEnd ? this.unseen.filter(({ position }) => position > newest) : [];
+    const arrived = previousRange.toEnd
+      ? this.unseen.filter(({ position }) => position > previousNewest)
+      : [];
     // Nothing else counts comments: those that were loaded once still count when the user scrolls elsewhere.
     if (!isListed) this.listedCount = Math.max(this.listedCount + arrived.length, this.unread.length);
     this.advanceMark();
@@ -140,7 +144,7 @@ export class ReadProgress {
   }
 
   /** Marks the displayed messages between two positions as seen. */
-  see(from: bigint, to: bigint) {
+  markSeen(from: bigint, to: bigint) {
     const seen = this.unseen.filter(
       ({ position, isDisplayed }) => isDisplayed && position >= from && position <= to,
     );
@@ -150,32 +154,33 @@ export class ReadProgress {
   }
 
   /** Marks everything displayed up to here as done, whether the user has seen it or not. */
-  pass(upTo: bigint) {
-    if (this.isOneTopic) this.see(0n, upTo);
-    else this.finish(upTo);
+  markDisplayedRead(upTo: bigint) {
+    if (this.isOneTopic) this.markSeen(0n, upTo);
+    else this.markAllRead(upTo);
   }
 
   /** Marks the whole chat as read up to here. */
-  finish(upTo: bigint) {
+  markAllRead(upTo: bigint) {
     if (upTo <= this.readTo) return;
     this.setMark(upTo);
     this.advanceMark();
   }
 
   /** Applies the count of the chat list, which includes messages that are not loaded. */
-  correct(total: number) {
+  setListedCount(total: number) {
     this.listedCount = total;
     this.updateCount();
   }
 
   /** Moves the mark past the seen messages, up to the first unseen one. */
   private advanceMark() {
-    const first = this.unseen.at(-1);
+    const oldestUnseen = this.unseen.at(-1);
     // Messages before the loaded history, in other topics too, are skipped only once the user has seen
     // everything that a search has found.
-    const isKnown = this.reachesReadMark || (this.loadedRange.isSearched && !first);
-    const last = isKnown && this.unread.find(({ position }) => !first || position < first.position);
-    if (last) this.setMark(last.position);
+    const canSkipOlder = this.reachesReadMark || (this.loadedRange.isSearched && !oldestUnseen);
+    const newestSeen =
+      canSkipOlder && this.unread.find(({ position }) => !oldestUnseen || position < oldestUnseen.position);
+    if (newestSeen) this.setMark(newestSeen.position);
     this.updateCount();
   }
 
@@ -183,7 +188,7 @@ export class ReadProgress {
     const isComplete = this.loadedRange.toEnd && this.reachesReadMark;
     if (isComplete) this.listedCount = this.unread.length;
     const displayed = this.unseen.filter(({ isDisplayed }) => isDisplayed);
-    this.onCount?.(this.total, this.isOneTopic ? displayed.length : this.count);
+    this.onCount?.(this.unreadCount, this.isOneTopic ? displayed.length : this.unseenCount);
   }
 
   private setMark(mark: bigint) {

@@ -118,7 +118,7 @@ export const refreshUnreadTotals = debouncePerAccount(
   UNREAD_REFRESH_DELAY_MS,
 );
 
-const countUnmuted = (chats: LocalConversationRecord[]) =>
+const sumUnmutedUnread = (chats: LocalConversationRecord[]) =>
   chats.reduce((sum, { muted, unreadCount }) => sum + (muted ? 0 : unreadCount), 0);
 
 /**
@@ -128,6 +128,6 @@ const countUnmuted = (chats: LocalConversationRecord[]) =>
 export function subscribeToUnmutedChats(): void {
   useConversationListStore.subscribe(({ conversations, isComplete }, { conversations: before }) => {
     if (!isComplete || conversations === before) return; // the start requests the number itself
-    if (countUnmuted(conversations) !== countUnmuted(before)) refreshUnreadTotals();
+    if (sumUnmutedUnread(conversations) !== sumUnmutedUnread(before)) refreshUnreadTotals();
   });
 }

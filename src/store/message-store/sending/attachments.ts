@@ -168,9 +168,10 @@ export function watchUploads(): void {
       const logError = (error: unknown) =>
         log('applying the result of an upload failed', { clientMessageId, error });
       if (transfer.status === 'completed') finishUploads(clientMessageId).catch(logError);
-      if (transfer.status !== 'failed') continue;
-      const reason = getRefusalText(transfer.errorMessage) ?? UPLOAD_FAILED; // other error messages are for developers
-      markFailed(localPendingIdOf(clientMessageId), reason, 0).catch(logError);
+      if (transfer.status === 'failed') {
+        const reason = getRefusalText(transfer.errorMessage) ?? UPLOAD_FAILED; // other error messages are for developers
+        markFailed(localPendingIdOf(clientMessageId), reason, 0).catch(logError);
+      }
     }
   });
 }

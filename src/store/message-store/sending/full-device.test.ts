@@ -36,7 +36,8 @@ test('messages waiting on a full device are sent as soon as a busy server accept
     if (method !== 'POST' || !address.endsWith('/messages')) return new Response('{}', { status: 404 });
     if (isBusy) return new Response('{}', { status: 503 });
     const sent = JSON.parse(String(body));
-    const sequence = String(received.push(sent.clientMessageId));
+    received.push(sent.clientMessageId);
+    const sequence = String(received.length);
     const fields = { id: `new-${sequence}`, conversationId: 'chat', sequence, senderId: 'me' };
     return Response.json({ message: { ...sent, ...fields, createdAt: '2030' } });
   });

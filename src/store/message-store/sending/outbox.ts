@@ -195,8 +195,11 @@ export async function retryRejectedMessage(conversationId: string, localPendingI
 export async function flushPendingOutgoing(): Promise<void> {
   const outbox = accountOutbox();
   if (useAuthStore.getState().status !== 'authenticated') return;
-  outbox.shouldFlushAgain = outbox.isFlushing;
-  if (outbox.isFlushing) return;
+  if (outbox.isFlushing) {
+    outbox.shouldFlushAgain = true;
+    return;
+  }
+  outbox.shouldFlushAgain = false;
   outbox.isFlushing = true;
   try {
     const unsent = (await listAllUnsentPendingOutgoing(getAccountDb())).filter(

@@ -45,8 +45,8 @@ let lastCreatedAt = 0;
  */
 function nextCreatedAt(conversationId: string): string {
   const rows = rowsOf(conversationId);
-  const before = [rows[0], newestDelivered(rows)].map((row) => Date.parse(row?.createdAt ?? '') || 0);
-  lastCreatedAt = Math.max(serverNow(), lastCreatedAt + 1, ...before);
+  const displayedTimes = [rows[0], newestDelivered(rows)].map((row) => Date.parse(row?.createdAt ?? '') || 0);
+  lastCreatedAt = Math.max(serverNow(), lastCreatedAt + 1, ...displayedTimes);
   return new Date(lastCreatedAt).toISOString();
 }
 
@@ -194,7 +194,8 @@ export async function retrySend(
     for (const transferId of record.attachmentTransferIds) {
       const transfer = transfers[transferId];
       if (!transfer || transfer.status === 'in_progress') continue;
-      if (transfer.status !== 'completed' || !hasUploadResult(transfer)) void retryUpload(transferId);
+      const isUploaded = transfer.status === 'completed' && hasUploadResult(transfer);
+      if (!isUploaded) void retryUpload(transferId);
     }
     await finishUploads(record.clientMessageId);
   } else if (record.sendStatus === 'failed') {

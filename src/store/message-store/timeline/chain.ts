@@ -16,17 +16,19 @@ export function compareSequences(a: string, b: string): number {
 }
 
 export function highestSequence(sequences: (string | null | undefined)[]): string | null {
-  return sequences.reduce<string | null>(
-    (best, next) => (next && (!best || compareSequences(next, best) > 0) ? next : best),
-    null,
-  );
+  let highest: string | null = null;
+  for (const sequence of sequences) {
+    if (sequence && (!highest || compareSequences(sequence, highest) > 0)) highest = sequence;
+  }
+  return highest;
 }
 
 export function lowestSequence(sequences: (string | null | undefined)[]): string | null {
-  return sequences.reduce<string | null>(
-    (best, next) => (next && (!best || compareSequences(next, best) < 0) ? next : best),
-    null,
-  );
+  let lowest: string | null = null;
+  for (const sequence of sequences) {
+    if (sequence && (!lowest || compareSequences(sequence, lowest) < 0)) lowest = sequence;
+  }
+  return lowest;
 }
 
 export function areNeighbours(newer: ChainLink, older: ChainLink): boolean {

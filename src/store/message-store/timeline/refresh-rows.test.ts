@@ -44,28 +44,29 @@ test.each<[string, () => Promise<unknown>, Partial<MessageRow> | undefined]>([
     { reactions: [{ userId: 'boris', emoji: '👍' }] },
   ],
   ['a comment', () => updateMessageDiscussion('message-1', 'talk', 1), { discussionCommentCount: 1 }],
-  ['its expiry time', purgeExpiredLocalMessages, { isDeleted: true, renderText: null }],
-  ['hiding the message', () => hideMessagesLocally(['message-1']), undefined],
+  ['the expiry of a message', purgeExpiredLocalMessages, { isDeleted: true, renderText: null }],
+  ['hiding a message', () => hideMessagesLocally(['message-1']), undefined],
 ])('%s appears as soon as it is stored, and re-renders only that row', async (_, write, expected) => {
-  const [other, before] = rows();
+  const [otherRow, changedRow] = rows();
   await write();
-  await vi.waitFor(() => expect(rows()[1]).not.toBe(before));
+  await vi.waitFor(() => expect(rows()[1]).not.toBe(changedRow));
   if (expected) expect(rows()[1]).toMatchObject(expected);
   expect(rows()).toHaveLength(expected ? 2 : 1);
-  expect(rows()[0]).toBe(other);
+  expect(rows()[0]).toBe(otherRow);
 });
 
 test('an unsent message keeps its position when sending fails', async () => {
   for (const id of ['first', 'second']) await upsertPendingOutgoing(unsent(id));
   await useMessageStore.getState().openConversation(context, { localOnly: true, atEnd: true });
-  const own = () => rows().flatMap((row) => (row.sequence ? [] : [[row.clientMessageId, row.retryCount]]));
-  expect(own()).toEqual([
+  const listUnsent = () =>
+    rows().flatMap((row) => (row.sequence ? [] : [[row.clientMessageId, row.retryCount]]));
+  expect(listUnsent()).toEqual([
     ['second', 0],
     ['first', 0],
   ]);
   await updatePendingOutgoingStatus('local-first', 'pending', null, 1);
-  await vi.waitFor(() => expect(own()).toContainEqual(['first', 1]));
-  expect(own()).toEqual([
+  await vi.waitFor(() => expect(listUnsent()).toContainEqual(['first', 1]));
+  expect(listUnsent()).toEqual([
     ['second', 0],
     ['first', 1],
   ]);

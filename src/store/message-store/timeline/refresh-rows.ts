@@ -27,6 +27,7 @@ export function subscribeToStoredMessages(): void {
   });
 }
 
+/** Reads rows again in the chats that show them. The id of a chat stands for all its rows. */
 export function refreshRows(keys: string[]): void {
   if (keys.length === 0) return;
   const writtenKeys = getWrittenKeys();
@@ -59,10 +60,14 @@ async function reloadWrittenRows(conversationId: string): Promise<void> {
     const storedRows = new Map([...messages, ...unsent.map((row) => [row.key, row] as const)]);
     const replaceRow = (row: MessageRow): MessageRow[] => {
       if (!keys.has(row.key)) return [row];
-      const next = storedRows.get(row.key);
-      // A sent message has left the outbox, and stays here until the stored one replaces it.
-      if (!next) return row.sequence === null && row.sendStatus === 'delivered' ? [row] : [];
-      return [next.decodeStatus === 'pending' ? row : next]; // it is being decrypted
+      const storedRow = storedRows.get(row.key);
+      if (!storedRow) {
+        // A sent message has left the outbox, and stays here until the stored one replaces it.
+        const isSent = row.sequence === null && row.sendStatus === 'delivered';
+        return isSent ? [row] : [];
+      }
+      const isBeingDecrypted = storedRow.decodeStatus === 'pending';
+      return [isBeingDecrypted ? row : storedRow];
     };
     updateTimeline(conversationId, ({ rows }) => {
       const isNew = ({ key }: MessageRow) => rows.every((row) => row.key !== key);

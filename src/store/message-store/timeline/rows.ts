@@ -113,13 +113,13 @@ export function toRowFromPending(record: PendingOutgoingMessage, ownUserId: stri
  */
 export function shareUnchangedRows(previous: MessageRow[], next: MessageRow[]): MessageRow[] {
   if (previous === next || previous.length === 0) return next;
-  const known = new Map(previous.map((row) => [row.key, row]));
+  const previousByKey = new Map(previous.map((row) => [row.key, row]));
   const rows = next.map((row) => {
-    const before = known.get(row.key);
-    return before && isDeepEqual(before, row) ? before : row;
+    const previousRow = previousByKey.get(row.key);
+    return previousRow && isDeepEqual(previousRow, row) ? previousRow : row;
   });
-  const unchanged = rows.length === previous.length && rows.every((row, index) => row === previous[index]);
-  return unchanged ? previous : rows;
+  const isUnchanged = rows.length === previous.length && rows.every((row, index) => row === previous[index]);
+  return isUnchanged ? previous : rows;
 }
 
 /**
@@ -151,7 +151,7 @@ export function insertTimelineRow(rows: MessageRow[], row: MessageRow): MessageR
 export function sortRows(rows: MessageRow[]): MessageRow[] {
   const unsent = rows.filter((row) => row.sequence === null);
   if (unsent.length === 0) return rows;
-  unsent.sort((a, b) => Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt));
+  unsent.sort((a, b) => Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt)); // newest first
   const isRefused = (row: MessageRow) => row.sendStatus === 'failed';
   const sorted = rows.filter((row) => row.sequence !== null);
   const timeOf = (row: MessageRow) => Date.parse(row.createdAt) || 0;

@@ -31,8 +31,9 @@ export function storedRowsOf(conversationId: string): MessageRow[] {
 }
 
 /**
- * `change` receives the stored rows and returns new ones. A chat without a timeline gets one only if `create`
- * is set.
+ * Changes what a chat shows. `change` receives the timeline with its stored rows only, and returns the fields to
+ * replace; the rows in `unstored-rows.ts` are added afterwards. A chat without a timeline gets one only if
+ * `create` is set.
  */
 export function updateTimeline(
   conversationId: string,
@@ -43,25 +44,27 @@ export function updateTimeline(
   messageState.setState((state) => {
     const timeline = state.byConversation[conversationId] ?? (create ? EMPTY_TIMELINE : undefined);
     if (!timeline) return state;
-    const before = storedRowsByDisplayed.get(timeline.rows) ?? timeline.rows;
-    const changes = change({ ...timeline, rows: before });
+    const previousStored = storedRowsByDisplayed.get(timeline.rows) ?? timeline.rows;
+    const changes = change({ ...timeline, rows: previousStored });
     if (!changes) return state;
-    const next: ConversationTimeline = { ...timeline, ...changes };
-    const stored = changes.rows ? shareUnchangedRows(before, sortRows(changes.rows)) : before;
-    const allRows = next.hasMoreNewer ? stored : withUnstoredRows(conversationId, stored);
-    const isUnchanged = allRows === stored && timeline.rows === before;
-    next.rows = isUnchanged ? stored : shareUnchangedRows(timeline.rows, sortRows(allRows));
-    storedRowsByDisplayed.set(next.rows, stored);
-    const fields = Object.keys(next) as (keyof ConversationTimeline)[];
-    const isKnown = state.byConversation[conversationId] !== undefined;
-    if (isKnown && fields.every((field) => next[field] === timeline[field])) return state;
-    return { byConversation: { ...state.byConversation, [conversationId]: next } };
+    const updated: ConversationTimeline = { ...timeline, ...changes };
+    const stored = changes.rows ? shareUnchangedRows(previousStored, sortRows(changes.rows)) : previousStored;
+    const allRows = updated.hasMoreNewer ? stored : withUnstoredRows(conversationId, stored);
+    const areAllStored = allRows === stored && timeline.rows === previousStored;
+    updated.rows = areAllStored ? stored : shareUnchangedRows(timeline.rows, sortRows(allRows));
+    storedRowsByDisplayed.set(updated.rows, stored);
+    const fields = Object.keys(updated) as (keyof ConversationTimeline)[];
+    const isNew = state.byConversation[conversationId] === undefined;
+    const isUnchanged = !isNew && fields.every((field) => updated[field] === timeline[field]);
+    if (isUnchanged) return state;
+    return { byConversation: { ...state.byConversation, [conversationId]: updated } };
   });
   // A message is stored before it is decrypted: a read in between, or after a failed attempt, finds no text
   // for it.
   const rows = rowsOf(conversationId);
-  if (rows === rowsBefore || !rows.some((row) => row.decodeStatus === 'pending' && !rowsBefore.includes(row)))
-    return;
+  const hasNewUndecrypted =
+    rows !== rowsBefore && rows.some((row) => row.decodeStatus === 'pending' && !rowsBefore.includes(row));
+  if (!hasNewUndecrypted) return;
   redecodeAwaitingKey(conversationId).catch((error) =>
     log('decrypting messages failed', { conversationId, error }),
   );
@@ -92,6 +95,10 @@ export function inTimelineOrder<T>(conversationId: string, task: () => Promise<T
   return getQueue()(conversationId, task);
 }
 
+/**
+ * Reads from the database and shows the result in timeline order, unless another user has signed in or the decoy
+ * PIN was entered in between.
+ */
 export function readAndPaint<T>(
   conversationId: string,
   read: () => Promise<T>,

@@ -7,7 +7,7 @@ const rows = (...sequences: (number | null)[]) =>
 const numbers = (merged: MessageRow[] | null) => merged?.map(({ sequence }) => sequence && Number(sequence));
 
 test.each([
-  ['are added above the displayed ones', rows(10, 9, 8), rows(100, 10, 9), [100, 10, 9, 8]],
+  ['are joined with the displayed ones', rows(10, 9, 8), rows(100, 10, 9), [100, 10, 9, 8]],
   ['replace unsent ones', rows(null, 9, 8), rows(null, 10, 9), [null, 10, 9, 8]],
   ['are displayed alone in an empty chat', [], rows(10, 9), [10, 9]],
   ['are not joined to the displayed ones across a gap', rows(9, 8), rows(100, 10), undefined],

@@ -178,16 +178,16 @@ export async function buildRowsFromLocal(
 }
 
 /**
- * Puts the newest stored messages above the rows already shown. Returns null if there is a gap between them:
- * then they do not form one list.
+ * Joins the newest stored messages with the rows already shown. Returns null if there is a gap between them: then
+ * they do not form one list.
  */
 export function mergeTail(displayedRows: MessageRow[], tail: MessageRow[]): MessageRow[] | null {
   const newestShown = newestDelivered(displayedRows);
   const oldestOfTail = oldestDelivered(tail);
   if (!newestShown || !oldestOfTail) return tail;
   if (compareSequences(oldestOfTail.sequence, newestShown.sequence) > 0) return null;
-  const below = displayedRows.filter(
+  const olderRows = displayedRows.filter(
     (row) => row.sequence !== null && compareSequences(row.sequence, oldestOfTail.sequence) < 0,
   );
-  return [...tail, ...below];
+  return [...tail, ...olderRows];
 }
