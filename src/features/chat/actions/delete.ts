@@ -27,7 +27,8 @@ export function confirmDeleteSelection(view: ChatView, rows: MessageRow[]) {
   const includesOwn = rows.some(deletesForEveryone);
   const includesOthers = rows.some((row) => !deletesForEveryone(row));
   const imageCount = rows.flatMap((row) => getSelectedImages(row) ?? []).length;
-  const title = rows.every(getSelectedImages)
+  const areOnlyImagesSelected = rows.every(getSelectedImages);
+  const title = areOnlyImagesSelected
     ? filesDeletionTitle(imageCount, /* arePhotos */ true)
     : deletionTitle(rows.length);
   const message = deletionMessage({ includesOwn, includesOthers, isGroup: detail?.type === 'group' });

@@ -26,12 +26,12 @@ export const leaveChat = (view: ChatView, origin: ChatOrigin) =>
 function leave(view: ChatView, { fromPush, fromFeed }: ChatOrigin) {
   const { detail } = view.store.getState();
   if (view.embedded) {
-    const parent = getParentPost(view.store.getState());
     const pane = useWidePaneStore.getState();
     if (pane.fromFeed) {
       pane.clear();
       return router.navigate('/feed');
     }
+    const parent = getParentPost(view.store.getState());
     return parent ? pane.select(parent.chatId, parent.messageId) : pane.clear();
   }
   if (fromPush) useSpacesStore.getState().setActiveSpace(spaceIdOf(detail));

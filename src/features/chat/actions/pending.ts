@@ -59,14 +59,14 @@ export async function editUnsentMessage(
   closeMessageMenu(view);
   const { pendingAttachments, clientMessageId } = row;
   const files = clientMessageId ? await moveUploadsToComposer(clientMessageId, pendingAttachments) : [];
-  const delivered = findDeliveredRow(view, row);
-  if (delivered) return beginEdit(view, delivered);
+  const deliveredRow = findDeliveredRow(view, row);
+  if (deliveredRow) return beginEdit(view, deliveredRow);
   const isCancelled = await cancelMessage(view, row);
   // With files, the message must return to the composer, which already has their uploads.
   if (!isCancelled && row.attachmentTransferIds.length === 0) return;
   const { text, range } = splitQuoteRange(row.renderText ?? '');
-  const remaining = files.filter((_, index) => !excluded.includes(pendingAttachments[index]!));
-  returnToComposer(view, text, remaining.map(restageAttachment));
+  const remainingFiles = files.filter((_, index) => !excluded.includes(pendingAttachments[index]!));
+  returnToComposer(view, text, remainingFiles.map(restageAttachment));
   view.store.setState({ editTarget: null, replyTarget: getReplyTarget(view, row, range) });
   focusComposer(view);
 }

@@ -26,12 +26,14 @@ export async function handlePollVote(view: ChatView, row: MessageRow, chosen: nu
   pendingVotes.add(messageId);
   view.store.setState({ errorLine: null });
   try {
-    const removed = mine.filter((option) => !chosen.includes(option));
-    await Promise.all(removed.map((option) => clearReaction(view.chatId, messageId, pollVoteKey(option))));
-    // All are displayed immediately, and sent one after another.
-    const added = chosen.filter((option) => !mine.includes(option));
+    const removedOptions = mine.filter((option) => !chosen.includes(option));
     await Promise.all(
-      added.map((option) => setReaction(view.chatId, messageId, POLL_VOTE_EMOJI, pollVoteKey(option))),
+      removedOptions.map((option) => clearReaction(view.chatId, messageId, pollVoteKey(option))),
+    );
+    // All votes are displayed immediately, and sent one after another.
+    const addedOptions = chosen.filter((option) => !mine.includes(option));
+    await Promise.all(
+      addedOptions.map((option) => setReaction(view.chatId, messageId, POLL_VOTE_EMOJI, pollVoteKey(option))),
     );
   } catch {
     showErrorUntilOnline(view, 'Не удалось проголосовать');

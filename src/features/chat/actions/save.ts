@@ -14,16 +14,18 @@ export async function saveFiles(
   files: MessageAttachment[],
 ): Promise<void> {
   closeMessageMenu(view);
-  let fetched = 0;
-  let saved = 0;
+  let fetchedCount = 0;
+  let savedCount = 0;
   for (const file of files) {
     const uri = await fetchAttachmentFile(file);
     if (!uri) continue;
-    fetched += 1;
-    if (await save(uri, file)) saved += 1;
+    fetchedCount += 1;
+    if (await save(uri, file)) savedCount += 1;
   }
-  if (saved > 0) toast(files.length > 1 ? `${successText} (${saved} из ${files.length})` : successText);
-  else toast(fetched > 0 ? 'Не удалось сохранить файл' : 'Не удалось сохранить — не удалось скачать файл');
+  if (savedCount > 0)
+    toast(files.length > 1 ? `${successText} (${savedCount} из ${files.length})` : successText);
+  else
+    toast(fetchedCount > 0 ? 'Не удалось сохранить файл' : 'Не удалось сохранить — не удалось скачать файл');
 }
 
 export const canCopyImage = ({ attachments }: MessageRow): boolean =>

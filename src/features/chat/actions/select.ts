@@ -13,11 +13,11 @@ export function enterSelection(view: ChatView, row: MessageRow) {
 
 export function toggleSelected(view: ChatView, row: MessageRow) {
   const { selectedIds } = view.store.getState();
-  if (row.messageId && !isInvitation(row)) select(view, row.messageId, !selectedIds?.has(row.messageId));
+  if (row.messageId && !isInvitation(row)) setSelected(view, row.messageId, !selectedIds?.has(row.messageId));
 }
 
 /** Selects or deselects a message. Deselecting the last one ends selection mode. */
-function select(view: ChatView, messageId: string, isSelected: boolean, imageIds?: string[]) {
+function setSelected(view: ChatView, messageId: string, isSelected: boolean, imageIds?: string[]) {
   view.store.setState(({ selectedIds, selectedImages }) => {
     const ids = new Set(selectedIds);
     if (isSelected) ids.add(messageId);
@@ -30,7 +30,7 @@ function select(view: ChatView, messageId: string, isSelected: boolean, imageIds
   });
 }
 
-export const unselect = (view: ChatView, messageId: string) => select(view, messageId, false);
+export const unselect = (view: ChatView, messageId: string) => setSelected(view, messageId, false);
 
 const getImageIds = ({ attachments }: MessageRow) =>
   attachments.filter(isImageAttachment).map(({ attachmentId }) => attachmentId);
@@ -51,10 +51,10 @@ export function toggleImageSelected(view: ChatView, row: MessageRow, attachmentI
   if (!row.messageId) return;
   const state = view.store.getState();
   const imageIds = getImageIds(row);
-  const selected = imageIds.filter((id) => {
+  const selectedImageIds = imageIds.filter((id) => {
     const wasSelected = isImageSelected(state, row, id);
     return id === attachmentId ? !wasSelected : wasSelected;
   });
-  const isPartial = selected.length > 0 && selected.length < imageIds.length;
-  select(view, row.messageId, selected.length > 0, isPartial ? selected : undefined);
+  const isPartial = selectedImageIds.length > 0 && selectedImageIds.length < imageIds.length;
+  setSelected(view, row.messageId, selectedImageIds.length > 0, isPartial ? selectedImageIds : undefined);
 }

@@ -73,6 +73,7 @@ function FilesBody(props: ContentProps) {
   const width = getMediaWidth(bubbleWidth);
   const minWidth = Math.min(DOCUMENT_WIDTH, bubbleWidth - BUBBLE_PADDING);
   const { images, others, isAtTop, isAtSides, hasTimeOverlay, hasText } = getMediaLayout(row);
+  const endsWithFile = !hasText && !hasTimeOverlay && !row.errorMessage;
   return (
     <>
       <View
@@ -103,7 +104,7 @@ function FilesBody(props: ContentProps) {
               {...props}
               file={file}
               maxWidth={getImageWidth(width)}
-              last={!hasText && !hasTimeOverlay && !row.errorMessage && index === others.length - 1}
+              last={endsWithFile && index === others.length - 1}
             />
           </View>
         ))}

@@ -13,25 +13,31 @@ const message = (kinds: AttachmentKind[], fields: Partial<MessageRow> = {}) =>
 
 const ALBUM: AttachmentKind[] = ['image', 'image', 'image'];
 
-test.each<[string, MessageRow, string]>([
-  ['an image', message(['image']), 'top sides wide time'],
-  ['an image with a caption', message(['image'], { renderText: 'Закат' }), 'top sides wide'],
-  ['a forwarded image', message(['image'], { forwardedFromSenderId: 'u' }), ''],
-  ['an album', message(ALBUM), 'top sides wide time'],
-  ['an album sent as a reply', message(ALBUM, { replyToMessageId: 'm' }), 'sides wide time'],
-  ['an album with a document', message([...ALBUM, 'file']), 'top sides wide'],
-  ['an image with a document', message(['image', 'file']), 'top sides wide time'],
-  ['a video', message(['video']), 'top sides wide'],
-  ['two videos', message(['video', 'video']), 'top sides'],
-  ['a document', message(['file']), ''],
-])('%s', (_, row, expected) => {
+const REPLY = { replyToMessageId: 'm' };
+
+test.each<[string, string[], MessageRow]>([
+  ['an image', ['isAtTop', 'isAtSides', 'isWide', 'hasTimeOverlay'], message(['image'])],
+  [
+    'an image with a caption',
+    ['isAtTop', 'isAtSides', 'isWide'],
+    message(['image'], { renderText: 'Закат' }),
+  ],
+  ['a forwarded image', [], message(['image'], { forwardedFromSenderId: 'u' })],
+  ['an album', ['isAtTop', 'isAtSides', 'isWide', 'hasTimeOverlay'], message(ALBUM)],
+  ['an album sent as a reply', ['isAtSides', 'isWide', 'hasTimeOverlay'], message(ALBUM, REPLY)],
+  ['an album with a document', ['isAtTop', 'isAtSides', 'isWide'], message([...ALBUM, 'file'])],
+  [
+    'an image with a document',
+    ['isAtTop', 'isAtSides', 'isWide', 'hasTimeOverlay'],
+    message(['image', 'file']),
+  ],
+  ['a video', ['isAtTop', 'isAtSides', 'isWide'], message(['video'])],
+  ['two videos', ['isAtTop', 'isAtSides'], message(['video', 'video'])],
+  ['a document', [], message(['file'])],
+])('layout of %s: %j', (_, expected, row) => {
   const { isAtTop, isAtSides, isWide, hasTimeOverlay } = getMediaLayout(row);
-  const all = { top: isAtTop, sides: isAtSides, wide: isWide, time: hasTimeOverlay };
-  expect(
-    Object.entries(all)
-      .flatMap(([name, isSet]) => (isSet ? name : []))
-      .join(' '),
-  ).toBe(expected);
+  const flags = Object.entries({ isAtTop, isAtSides, isWide, hasTimeOverlay });
+  expect(flags.filter(([, isSet]) => isSet).map(([name]) => name)).toEqual(expected);
 });
 
 test('at most ten images are displayed together', () => {

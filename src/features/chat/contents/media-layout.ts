@@ -57,13 +57,15 @@ export function getMediaLayout(row: MessageRow): MediaLayout {
   const isAlbum = images.length > 1;
   const isVisual = images.length > 0 || others.every(isVideoAttachment);
   const isAtTop = isVisual && !row.forwardedFromSenderId && !row.replyToMessageId && !row.feedQuote;
+  const isOnlyAlbum = isAlbum && others.length === 0;
+  const hasSingleImageAtTop = isAtTop && images.length === 1;
   return {
     images: images.slice(0, MOSAIC_MAX_TILES),
     others,
     isAtTop,
     isAtSides: isAtTop || isAlbum,
-    isWide: isAlbum || (isAtTop && (images.length === 1 || others.length === 1)),
-    hasTimeOverlay: !hasText && (isAlbum ? others.length === 0 : isAtTop && images.length === 1),
+    isWide: isAlbum || hasSingleImageAtTop || (isAtTop && others.length === 1),
+    hasTimeOverlay: !hasText && (isOnlyAlbum || hasSingleImageAtTop),
     hasText,
   };
 }
@@ -90,7 +92,7 @@ export function getFilesHeight(layout: MediaLayout, mediaWidth: number): number 
   let total = getImagesHeight(images, mediaWidth);
   for (const file of others) total += FILE_GAP + getFileHeight(file, width);
   if (layout.hasTimeOverlay) return total - TIME_ON_IMAGE;
-  return hasTimeBeside(layout) ? total - TIME_BESIDE_DOCUMENT : total;
+  return hasTimeBesideLastFile(layout) ? total - TIME_BESIDE_DOCUMENT : total;
 }
 
 function getImagesHeight(images: AnyFile[], mediaWidth: number): number {
@@ -100,7 +102,7 @@ function getImagesHeight(images: AnyFile[], mediaWidth: number): number {
   return getMosaicHeight(buildMosaic(images.length, getMosaicWidth(mediaWidth)));
 }
 
-function hasTimeBeside({ others, hasText }: MediaLayout): boolean {
+function hasTimeBesideLastFile({ others, hasText }: MediaLayout): boolean {
   const last = others.at(-1);
   if (!last || hasText) return false;
   return !isVideoAttachment(last) && !isVideoNoteAttachment(last);

@@ -101,7 +101,7 @@ function PersonTitle({ detail }: { detail: ConversationDetail }) {
 
   let subtitle = (
     <Text style={[styles.subtitle, presence.isOnline && styles.active]}>
-      {formatPresenceText(presence, true)}
+      {formatPresenceText(presence, /* capitalise */ true)}
     </Text>
   );
   if (person.isBot) subtitle = <Text style={styles.subtitle}>{formatBotSubtitle(bot?.userCount)}</Text>;
@@ -196,11 +196,11 @@ function CommentsTitle({ detail }: { detail: ConversationDetail }) {
   const typingLine = useGroupTypingLine(detail.id);
   const view = useChatView();
   const parentId = useChatState((state) => getParentPost(state)?.chatId);
-  const stored = useChatState((state) => state.discussionParent?.chat);
-  const listed = useConversationListStore((state) =>
+  const storedParent = useChatState((state) => state.discussionParent?.chat);
+  const listedParent = useConversationListStore((state) =>
     state.conversations.find((conversation) => conversation.conversationId === parentId),
   );
-  const parent = listed ?? stored;
+  const parent = listedParent ?? storedParent;
   const openParent = () => {
     const params = getParentPost(view.store.getState());
     if (params) pushChatRoute(params);

@@ -17,6 +17,7 @@ export function SelectionHeader() {
   const view = useChatView();
   const rows = useSelectedRows();
   const selectedImages = useChatState((state) => state.selectedImages);
+  // If only some images of a message are selected, each of them counts.
   const count = rows.reduce((sum, { messageId }) => sum + (selectedImages?.[messageId!]?.length ?? 1), 0);
   const isEmpty = rows.length === 0;
   return (

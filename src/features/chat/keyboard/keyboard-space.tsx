@@ -26,19 +26,19 @@ const RETURN_MS = 700;
 const CHECK_DELAYS_AFTER_RETURN_MS = [0, 150, 400, 800, 1500];
 /** Holds the space of the panel until the keyboard fills it. */
 const KEYBOARD_SETTLE_MS = 350;
-/** With a hardware keyboard, none appears on screen. */
+/** How long the space is held without a keyboard: with a hardware keyboard, none appears on screen. */
 const KEYBOARD_TIMEOUT_MS = 1000;
 
 /** The panel is as high as the highest keyboard since the app started. */
-let highestKeyboard = 0;
+let highestKeyboardHeight = 0;
 
 export function usePanelHeight(): number {
   const window = useWindowDimensions();
-  const keyboard = useKeyboardState((state) => state.height);
+  const keyboardHeight = useKeyboardState((state) => state.height);
   useEffect(() => {
-    highestKeyboard = Math.max(highestKeyboard, keyboard);
-  }, [keyboard]);
-  return Math.max(highestKeyboard, keyboard) || getDefaultPanelHeight(window.height);
+    highestKeyboardHeight = Math.max(highestKeyboardHeight, keyboardHeight);
+  }, [keyboardHeight]);
+  return Math.max(highestKeyboardHeight, keyboardHeight) || getDefaultPanelHeight(window.height);
 }
 
 /** Lifts the composer bar with the keyboard, frame by frame, and contains the emoji panel. */
@@ -49,8 +49,8 @@ export function KeyboardSpace(props: KeyboardSpaceProps) {
   const window = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
   const { height: keyboardOffset } = useReanimatedKeyboardAnimation();
-  const isReserved =
-    useSwitchToKeyboard(isPanelOpen, isKeyboardReplaced, isInputFocused) || isPanelOpen || isKeyboardReplaced;
+  const isSwitching = useIsSwitchingToKeyboard(isPanelOpen, isKeyboardReplaced, isInputFocused);
+  const isReserved = isSwitching || isPanelOpen || isKeyboardReplaced;
   const { isStale, clearStale } = useStaleKeyboardHeight(props, keyboardOffset);
   useKeyboardDismissed(isInputFocused, props.onKeyboardHidden);
 
@@ -80,14 +80,14 @@ export function KeyboardSpace(props: KeyboardSpaceProps) {
     growth.set(isPanelOpen ? withTiming(isExpanded ? 1 : 0, { duration: GROW_MS }) : 0);
   }, [growth, isPanelOpen, isExpanded]);
 
-  const expanded = getExpandedPanelHeight(window.height, top, barHeight);
+  const expandedHeight = getExpandedPanelHeight(window.height, top, barHeight);
   const heightStyle = useAnimatedStyle(() => {
-    const keyboard = -keyboardOffset.get();
+    const keyboardHeight = -keyboardOffset.get();
     const followsKeyboard = (isInputFocused || opensForInput.get()) && !isStale;
-    const coveredHeight = followsKeyboard ? keyboard : 0;
-    const reservedHeight = isReserved ? Math.max(keyboard, panelHeight) : coveredHeight;
+    const coveredHeight = followsKeyboard ? keyboardHeight : 0;
+    const reservedHeight = isReserved ? Math.max(keyboardHeight, panelHeight) : coveredHeight;
     return {
-      height: Math.max(bottom, reservedHeight + growth.get() * Math.max(0, expanded - reservedHeight)),
+      height: Math.max(bottom, reservedHeight + growth.get() * Math.max(0, expandedHeight - reservedHeight)),
     };
   });
   return (
@@ -98,7 +98,7 @@ export function KeyboardSpace(props: KeyboardSpaceProps) {
 }
 
 /** Returns true from when the panel or a menu closes for the keyboard until the keyboard is in place. */
-function useSwitchToKeyboard(
+function useIsSwitchingToKeyboard(
   isPanelOpen: boolean,
   isKeyboardReplaced: boolean,
   isInputFocused: boolean,
@@ -156,13 +156,13 @@ function useStaleKeyboardHeight(
     const clearTimers = () => {
       for (const timer of timers) clearTimeout(timer);
     };
-    const checkHeight = async (afterReturn: boolean) => {
+    const checkHeight = async ({ isAfterReturn }: { isAfterReturn: boolean }) => {
       const height = await getImeHeight();
       if (isCancelled || height === null || getAppState() !== 'active') return;
       if (height === 0 && offset.get() === 0) return;
       offset.set(-height);
       if (height > 0) setStale(false);
-      else if (afterReturn) setStale(true);
+      else if (isAfterReturn) setStale(true);
     };
     const stops = [
       onAppStateChange((state) => {
@@ -170,11 +170,13 @@ function useStaleKeyboardHeight(
         if (state !== 'active') return;
         returnedAt.current = Date.now();
         notifyReturn();
-        timers = CHECK_DELAYS_AFTER_RETURN_MS.map((delay) => setTimeout(() => void checkHeight(true), delay));
+        timers = CHECK_DELAYS_AFTER_RETURN_MS.map((delay) =>
+          setTimeout(() => void checkHeight({ isAfterReturn: true }), delay),
+        );
       }),
       listen('keyboardDidShow', () => setStale(false)),
       listen('keyboardDidHide', () => {
-        if (!isPanelOpen && getAppState() === 'active') void checkHeight(false);
+        if (!isPanelOpen && getAppState() === 'active') void checkHeight({ isAfterReturn: false });
       }),
     ];
     return () => {

@@ -5,13 +5,13 @@ import { Keyboard } from 'react-native';
 export function useKeyboardTop(): number | null {
   const [top, setTop] = useState(() => (Keyboard.isVisible() ? (Keyboard.metrics()?.screenY ?? null) : null));
   useEffect(() => {
-    const shown = Keyboard.addListener('keyboardDidShow', ({ endCoordinates }) =>
+    const showSubscription = Keyboard.addListener('keyboardDidShow', ({ endCoordinates }) =>
       setTop(endCoordinates.height > 0 ? endCoordinates.screenY : null),
     );
-    const hidden = Keyboard.addListener('keyboardDidHide', () => setTop(null));
+    const hideSubscription = Keyboard.addListener('keyboardDidHide', () => setTop(null));
     return () => {
-      shown.remove();
-      hidden.remove();
+      showSubscription.remove();
+      hideSubscription.remove();
     };
   }, []);
   return top;

@@ -74,16 +74,18 @@ export function LinkPreviewCard({ url, own, onOpen, disabled }: LinkPreviewCardP
 }
 
 function useLinkPreview(url: string): LinkPreview | undefined {
-  const [loaded, setLoaded] = useState<{ url: string; preview: LinkPreview }>();
+  const [result, setResult] = useState<{ url: string; preview: LinkPreview }>();
   const cached = getCachedLinkPreview(url);
   const isCached = cached !== undefined;
   useEffect(() => {
     if (isCached) return;
     let isCancelled = false;
     let timer: ReturnType<typeof setTimeout> | undefined;
-    const show = (preview: LinkPreview) => isCancelled || setLoaded({ url, preview });
-    void getStoredLinkPreview(url).then((stored) => {
-      if (stored) show(stored);
+    const show = (preview: LinkPreview) => {
+      if (!isCancelled) setResult({ url, preview });
+    };
+    void getStoredLinkPreview(url).then((storedPreview) => {
+      if (storedPreview) show(storedPreview);
       else if (!isCancelled)
         timer = setTimeout(() => getLinkPreview(url).then(show, () => {}), REQUEST_DELAY_MS);
     });
@@ -92,7 +94,7 @@ function useLinkPreview(url: string): LinkPreview | undefined {
       clearTimeout(timer);
     };
   }, [url, isCached]);
-  return cached ?? (loaded?.url === url ? loaded.preview : undefined);
+  return cached ?? (result?.url === url ? result.preview : undefined);
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -30,10 +30,10 @@ export function ProfileLinkCard(props: ProfileLinkCardProps) {
   const { colors } = useTheme();
   const frame = [...useCardFrame(own), styles.card];
   const name = props.username.toLowerCase();
-  const linked = useLinkedProfile(name);
-  const appLabel = useAppLabel(linked && 'profile' in linked ? linked.profile : null);
-  if (linked === null) return null;
-  if (!linked) {
+  const linkedProfile = useLinkedProfile(name);
+  const appLabel = useAppLabel(linkedProfile && 'profile' in linkedProfile ? linkedProfile.profile : null);
+  if (linkedProfile === null) return null;
+  if (!linkedProfile) {
     return (
       <View style={[frame, styles.loading]}>
         <ActivityIndicator size="small" color={own ? colors.bubbleOwnAccent : colors.accent} />
@@ -41,12 +41,13 @@ export function ProfileLinkCard(props: ProfileLinkCardProps) {
     );
   }
 
-  const isChannel = 'channel' in linked;
-  const open = () => (isChannel ? onOpenChannel(name, linked.channel) : onPress(linked.profile));
-  const pressButton = () => (isChannel ? open() : onWrite(linked.profile));
+  const isChannel = 'channel' in linkedProfile;
+  const open = () =>
+    isChannel ? onOpenChannel(name, linkedProfile.channel) : onPress(linkedProfile.profile);
+  const pressButton = () => (isChannel ? open() : onWrite(linkedProfile.profile));
   const { avatar, subtitle, isDescription } = isChannel
-    ? getChannelTexts(linked, name)
-    : getPersonTexts(linked.profile, name);
+    ? getChannelTexts(linkedProfile, name)
+    : getPersonTexts(linkedProfile.profile, name);
   return (
     <View style={frame} pointerEvents={disabled ? 'none' : 'auto'}>
       <Pressable

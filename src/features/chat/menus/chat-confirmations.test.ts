@@ -18,9 +18,14 @@ function show(chatId: string) {
 }
 
 test.each([
-  ['chat', null, 1],
-  ['other', 'other', 0],
-])('archiving closes the chat only if it is still in view: %s', async (chatInView, inPane, closed) => {
+  { title: 'closes the chat', chatInView: 'chat', chatInPane: null, closedScreens: 1 },
+  {
+    title: 'leaves a chat open that was opened meanwhile',
+    chatInView: 'other',
+    chatInPane: 'other',
+    closedScreens: 0,
+  },
+])('archiving $title', async ({ chatInView, chatInPane, closedScreens }) => {
   let finishArchiving = () => {};
   const archiveConversation = () => new Promise<void>((resolve) => (finishArchiving = resolve));
   useConversationListStore.setState({ archiveConversation });
@@ -33,8 +38,8 @@ test.each([
     show(chatInView);
     finishArchiving();
     await new Promise((resolve) => setImmediate(resolve));
-    if (embedded) expect(useWidePaneStore.getState().chatId).toBe(inPane);
-    else expect(router.dismissTo).toHaveBeenCalledTimes(closed);
+    if (embedded) expect(useWidePaneStore.getState().chatId).toBe(chatInPane);
+    else expect(router.dismissTo).toHaveBeenCalledTimes(closedScreens);
   }
 });
 

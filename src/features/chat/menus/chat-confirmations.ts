@@ -44,7 +44,8 @@ export function confirmClearHistory(view: ChatView) {
     try {
       await clearHistory({ conversationId: view.chatId });
       const { returnToLiveTail, openConversation } = useMessageStore.getState();
-      await returnToLiveTail(view.context()); // scrolled far up, opening alone would keep the displayed messages
+      // If the user has scrolled far up, `openConversation` alone would keep the displayed messages.
+      await returnToLiveTail(view.context());
       await openConversation(view.context());
     } catch (error) {
       if (error instanceof AccountChangedError) return;

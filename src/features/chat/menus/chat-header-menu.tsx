@@ -87,13 +87,13 @@ function usePersonItems(view: ChatView, detail: ConversationDetail): ActionMenuI
   const isContact = useContactsStore(({ contactsById }) => person != null && person.id in contactsById);
   const name = useChatState(({ people }) => person && people.names[person.id]) || 'пользователя';
   if (!person) return null;
-  const contact: ActionMenuItem = {
+  const contactItem: ActionMenuItem = {
     icon: isContact ? 'user-minus' : 'user-plus',
     label: isContact ? 'Удалить из контактов' : 'Добавить в контакты',
     onPress: () => toggleContact({ participantId: person.id }),
   };
   return [
-    ...(person.isBot ? [] : [contact]),
+    ...(person.isBot ? [] : [contactItem]),
     { icon: 'x-circle', label: 'Очистить историю', onPress: () => confirmClearHistory(view) },
     { icon: 'archive', label: 'Архивировать чат', onPress: () => confirmArchiveChat(view) },
     { icon: 'eye-off', label: 'Скрыть чат', onPress: () => confirmHideChat(view) },
@@ -137,29 +137,29 @@ function confirmDeleteDirectChat(view: ChatView, person: UserSummary) {
 function getGroupItems(view: ChatView, detail: ConversationDetail): ActionMenuItem[] {
   const { id: conversationId, isChannel, isDiscussionThread, myRole } = detail;
   const chatNoun = isChannel ? 'канал' : 'чат';
-  const report: ActionMenuItem = {
+  const reportItem: ActionMenuItem = {
     icon: 'alert-circle',
     label: 'Пожаловаться',
     onPress: () => openReportSheet(isChannel ? 'channel' : 'group', { conversationId }),
   };
-  const remove: ActionMenuItem = {
+  const deleteItem: ActionMenuItem = {
     icon: 'trash-2',
     label: `Удалить ${chatNoun}`,
     destructive: true,
     onPress: () => confirmDeleteGroupChat(view, detail),
   };
   const isOwner = myRole === 'OWNER';
-  if (isDiscussionThread) return isOwner ? [] : [report];
+  if (isDiscussionThread) return isOwner ? [] : [reportItem];
   return [
     { icon: 'archive', label: `Архивировать ${chatNoun}`, onPress: () => confirmArchiveChat(view) },
     { icon: 'eye-off', label: `Скрыть ${chatNoun}`, onPress: () => confirmHideChat(view) },
-    ...(isOwner ? [] : [report]),
+    ...(isOwner ? [] : [reportItem]),
     {
       icon: 'log-out',
       label: isChannel ? 'Выйти из канала' : 'Выйти из группы',
       destructive: true,
       onPress: () => confirmLeaveChat(view, detail),
     },
-    ...(isOwner ? [remove] : []),
+    ...(isOwner ? [deleteItem] : []),
   ];
 }

@@ -17,10 +17,10 @@ test('muting takes effect immediately, and a toast confirms it once saved', asyn
   const view = openChat({ muted: false, mutedUntil: null });
   const setMuted = vi.fn(async () => {});
   useConversationListStore.setState({ setMuted });
-  const applied = applyMute(view, true, '2027-01-01T00:00:00Z');
+  const muting = applyMute(view, true, '2027-01-01T00:00:00Z');
   expect(view.store.getState().detail).toMatchObject({ muted: true, mutedUntil: '2027-01-01T00:00:00Z' });
   expect(useMediaToastStore.getState().message).toBeNull();
-  await applied;
+  await muting;
   expect(setMuted).toHaveBeenCalledWith('chat', true, '2027-01-01T00:00:00Z');
   expect(useMediaToastStore.getState().message).toBe('Уведомления выключены');
 });
@@ -30,24 +30,24 @@ test.each([
   ['schedule', (view: ChatView) => applyNotificationSchedule(view, { ...NIGHTS, dndDays: 31 })],
 ])('a rejected %s is reverted and reported', async (_, change) => {
   useConversationListStore.setState({ setMuted: refuse, setNotificationSchedule: refuse });
-  const before = { muted: true, mutedUntil: '2027-01-01T00:00:00Z', ...NIGHTS };
-  const view = openChat(before);
+  const detail = { muted: true, mutedUntil: '2027-01-01T00:00:00Z', ...NIGHTS };
+  const view = openChat(detail);
   await change(view);
-  expect(view.store.getState()).toMatchObject({ detail: before, errorLine: expect.any(String) });
+  expect(view.store.getState()).toMatchObject({ detail, errorLine: expect.any(String) });
   expect(useMediaToastStore.getState().message).toBeNull();
 });
 
 test('a rejected change does not revert a newer one', async () => {
   const view = openChat({ muted: false, mutedUntil: null });
   let refuseFirst = () => {};
-  const first = new Promise<void>((_, reject) => {
+  const firstRequest = new Promise<void>((_, reject) => {
     refuseFirst = () => reject(new Error('refused'));
   });
-  useConversationListStore.setState({ setMuted: () => first });
-  const refused = applyMute(view, true, '2027-01-01T00:00:00Z');
+  useConversationListStore.setState({ setMuted: () => firstRequest });
+  const firstChange = applyMute(view, true, '2027-01-01T00:00:00Z');
   useConversationListStore.setState({ setMuted: async () => {} });
   await applyMute(view, true, null);
   refuseFirst();
-  await refused;
+  await firstChange;
   expect(view.store.getState().detail).toMatchObject({ muted: true, mutedUntil: null });
 });

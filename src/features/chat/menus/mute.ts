@@ -32,19 +32,19 @@ async function updateOptimistically(
   request: Promise<void>,
   successText: string,
 ) {
-  const before = view.store.getState().detail;
-  const optimistic = before && { ...before, ...settings };
-  view.store.setState({ detail: optimistic, errorLine: null });
+  const previousDetail = view.store.getState().detail;
+  const optimisticDetail = previousDetail && { ...previousDetail, ...settings };
+  view.store.setState({ detail: optimisticDetail, errorLine: null });
   try {
     await request;
     toast(successText);
   } catch {
     const names = Object.keys(settings) as (keyof ConversationDetail)[];
-    const previous = Object.fromEntries(names.map((name) => [name, before?.[name]]));
+    const previousSettings = Object.fromEntries(names.map((name) => [name, previousDetail?.[name]]));
     view.store.setState(({ detail }) => {
-      const isNewest = names.every((name) => detail?.[name] === optimistic?.[name]);
+      const isStillDisplayed = names.every((name) => detail?.[name] === optimisticDetail?.[name]);
       return {
-        detail: detail && isNewest ? { ...detail, ...previous } : detail,
+        detail: detail && isStillDisplayed ? { ...detail, ...previousSettings } : detail,
         errorLine: 'Не удалось изменить уведомления — проверьте соединение',
       };
     });

@@ -11,11 +11,11 @@ vi.mock('expo-router', () => ({ router: {} }));
 vi.mock('react-native', () => ({ Keyboard: {} }));
 
 test.each([
-  ['returns to the composer', false, ['Изменить', 'Удалить']],
+  ['can return to the composer', false, ['Изменить', 'Удалить']],
   ['can be copied if its topic has been closed', true, ['Копировать', 'Удалить']],
-])('a rejected text %s', (_, closed, labels) => {
+])('a rejected text %s', (_, isTopicClosed, labels) => {
   useGroupTopicsStore.setState({
-    byChat: { chat: [{ id: 'roof', closed } as GroupTopic] },
+    byChat: { chat: [{ id: 'roof', closed: isTopicClosed } as GroupTopic] },
     selection: { chat: 'roof' },
   });
   const detail = { type: 'group', topicsEnabled: true, myRole: 'MEMBER' } as ConversationDetail;

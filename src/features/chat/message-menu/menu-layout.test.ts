@@ -3,13 +3,17 @@ import { layoutMenu } from './menu-layout';
 
 const PHONE = { width: 390, top: 70, bottom: 700, spare: 64 };
 const WIDE = { width: 840, top: 70, bottom: 700, spare: 64 };
+/** Height of the header, the reactions and their search field. */
+const MIN_TOP = 70 + 64 + 48;
+const GAP = 8;
+const FOUR_ITEMS = 4 * 48 + 16;
 
 test.each([
-  ['below a tap in the upper half', { x: 100, y: 200 }, 4, PHONE, 208],
-  ['above a tap near the bottom', { x: 100, y: 690 }, 4, PHONE, 690 - 8 - 208],
-  ['never over the header and the reactions', { x: 100, y: 80 }, 12, PHONE, 182],
-  ['in the pane at its right edge', { x: 830, y: 300 }, 6, WIDE, 308],
-  ['in the middle without a tap', { x: null, y: null }, 4, PHONE, 449],
+  ['below a tap in the upper half', { x: 100, y: 200 }, 4, PHONE, 200 + GAP],
+  ['above a tap near the bottom', { x: 100, y: 690 }, 4, PHONE, 690 - GAP - FOUR_ITEMS],
+  ['never over the header and the reactions', { x: 100, y: 80 }, 12, PHONE, MIN_TOP],
+  ['in the pane at its right edge', { x: 830, y: 300 }, 6, WIDE, 300 + GAP],
+  ['in the middle without a tap', { x: null, y: null }, 4, PHONE, (MIN_TOP + 700) / 2 + GAP],
 ])('the menu is %s', (_name, press, items, space, top) => {
   const content = { items, extraHeight: 0, canReact: true, hasReaders: true };
   const { card, wideCard, pill } = layoutMenu(press, content, space);

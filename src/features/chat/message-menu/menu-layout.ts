@@ -6,6 +6,8 @@ import {
 } from '@/features/emoji/reactions/picker-measures';
 
 const SIDE_MARGIN = 12;
+/** A card wider than the reactions can extend this close to the edge of the window. */
+const MIN_LEFT = 4;
 const GAP = 8;
 const PILL_SPACE = 64;
 const CARD_WIDTH = 240;
@@ -13,6 +15,7 @@ const CARD_WIDTH = 240;
 const NARROW_ITEMS_WIDTH = 196;
 const READERS_WIDTH = 184;
 const ITEM_HEIGHT = 48;
+/** Below the reactions, space is reserved for this many items, even if there are fewer. */
 const MIN_ITEMS = 4;
 const CARD_PADDING = 16;
 /** From this width on, the reactions are aligned with the press. */
@@ -39,6 +42,7 @@ export interface MenuLayout {
   card: { left: number; top: number; width: number; maxHeight: number };
   /** The card while it shows the readers. */
   wideCard: { left: number; width: number };
+  /** The reactions above the card. */
   pill: { left: number; top: number; width: number };
   /** How much the pill grows when it shows all reactions. */
   gridHeight: number;
@@ -58,7 +62,11 @@ export function layoutMenu(
       ? clamp(press.x - pillWidth / 2, SIDE_MARGIN, width - SIDE_MARGIN - pillWidth)
       : SIDE_MARGIN;
   const centreBelowPill = (cardWidth: number) => ({
-    left: clamp(pillLeft + (pillWidth - cardWidth) / 2, 4, Math.max(4, width - SIDE_MARGIN - cardWidth)),
+    left: clamp(
+      pillLeft + (pillWidth - cardWidth) / 2,
+      MIN_LEFT,
+      Math.max(MIN_LEFT, width - SIDE_MARGIN - cardWidth),
+    ),
     width: cardWidth,
   });
   const itemsWidth = Math.min(content.hasReaders ? NARROW_ITEMS_WIDTH : CARD_WIDTH, width - 2 * SIDE_MARGIN);
@@ -85,10 +93,10 @@ function layoutVertically(
   const isCramped = getCardHeight(MIN_ITEMS) > preferredBottom - top - pillSpace - searchSpace;
   const minTop = top + pillSpace + (isCramped ? 0 : searchSpace);
   const bottom = isCramped ? preferredBottom + spare : preferredBottom;
-  const available = Math.max(0, bottom - minTop);
+  const availableHeight = Math.max(0, bottom - minTop);
   // A menu that scrolls ends in the middle of an item: between two items, it would look complete.
-  const excess = (available - CARD_PADDING - extraHeight - ITEM_HEIGHT / 2) % ITEM_HEIGHT;
-  const maxHeight = fullHeight <= available ? fullHeight : available - Math.max(0, excess);
+  const excess = (availableHeight - CARD_PADDING - extraHeight - ITEM_HEIGHT / 2) % ITEM_HEIGHT;
+  const maxHeight = fullHeight <= availableHeight ? fullHeight : availableHeight - Math.max(0, excess);
   const y = pressY ?? (minTop + bottom) / 2;
   const isBelow = bottom - y >= maxHeight || bottom - y >= y - minTop;
   const preferredTop = isBelow ? y + GAP : y - GAP - maxHeight;

@@ -84,7 +84,7 @@ function PlacedMenu({ target, frame, expansion }: PlacedMenuProps) {
   const fullLayout = layoutAbove(frame.height - insets.bottom - BOTTOM_SPACE, BOTTOM_SPACE - EDGE);
   const layout = keyboardTop === null ? fullLayout : layoutAbove(keyboardTop - frame.y, 0);
 
-  // The open picker needs the keyboard.
+  // A keyboard that leaves too little space for the items is closed, unless the open emoji picker needs it.
   const isCramped = !expansion.isExpanded && layout.card.maxHeight < fullLayout.card.maxHeight;
   useEffect(() => {
     if (isCramped) Keyboard.dismiss();

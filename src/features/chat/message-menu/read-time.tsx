@@ -10,7 +10,7 @@ import { hasExactReadTime } from '../rows/receipt';
 
 export const READ_TIME_HEIGHT = 42;
 
-/** Returns when the other person in a direct chat read the user's message. */
+/** Returns when the other person in a direct chat read the user's message; null if unread or unknown. */
 export function useReadTime(row: MessageRow): string | null {
   const { chatId } = useChatView();
   const peerId = useChatState(({ detail }) =>

@@ -54,6 +54,7 @@ function ReaderLine({ reader: { userId, readAt, reaction, isMentioned } }: { rea
 /** The time, below its date unless that is today. */
 function ReadAt({ time }: { time: string }) {
   const styles = useStyles();
+  // For today, both are the same text.
   const lines = new Set([formatConversationListTime(time, useToday()), formatClockTime(time)]);
   return <Text style={styles.time}>{[...lines].join('\n')}</Text>;
 }

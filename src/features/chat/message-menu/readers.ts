@@ -49,7 +49,10 @@ export function getReaders(
     });
 }
 
-const compareTexts = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
+function compareTexts(a: string, b: string): number {
+  if (a === b) return 0;
+  return a < b ? -1 : 1;
+}
 
 const NO_CURSORS: Record<string, ReadCursor> = {};
 const EMPTY_TIMELINE = { rows: [], hasMoreNewer: false };
