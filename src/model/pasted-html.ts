@@ -63,10 +63,10 @@ const PRESERVES_WHITE_SPACE = /(?:^|;)\s*white-space(?:-collapse)?\s*:\s*(?:pre|
 
 /** Converts what other programs put on the clipboard. `plain` is the same content as plain text. */
 export function htmlToDoc(root: HtmlNode, plain = ''): MarkupDoc {
-  const doc = readHtml(root, false);
+  const doc = readHtml(root, /* preservesWhiteSpace */ false);
   if (!plain.includes('\n') || doc.text.trim() === plain.trim()) return doc;
   // Firefox does not say that a page preserves white space, but the plain text shows it.
-  const preserved = trimDoc(readHtml(root, true));
+  const preserved = trimDoc(readHtml(root, /* preservesWhiteSpace */ true));
   return preserved.text === plain.trim() ? preserved : doc;
 }
 

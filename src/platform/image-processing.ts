@@ -96,7 +96,8 @@ export async function encodeAreaAsBase64(uri: string, area: ImageArea, outputs: 
 
 /** Converts HEIF photos, which `renderEditedImage` cannot read. */
 export async function openForEditing(uri: string): Promise<ImageFile> {
-  if ((await detectFormat(uri)) === 'HEIF') return saveAsJpeg(await resize(uri, {}), 0.95, false);
+  if ((await detectFormat(uri)) === 'HEIF')
+    return saveAsJpeg(await resize(uri, {}), 0.95, /* isTransparent */ false);
   return { uri, ...(await getImageSize(uri)) };
 }
 

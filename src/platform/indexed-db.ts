@@ -63,7 +63,7 @@ async function transact<T>(
     if (isSecondTry || (error as DOMException).name !== 'InvalidStateError') throw error;
     // The browser has closed the connection without an event. Another call may already have opened a new one.
     if (currentConnection === connection) currentConnection = null;
-    return transact(store, mode, run, true);
+    return transact(store, mode, run, /* isSecondTry */ true);
   }
   openTransactions.add(transaction);
   return new Promise<T>((resolve, reject) => {

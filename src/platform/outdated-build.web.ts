@@ -76,7 +76,7 @@ if (load && !__DEV__) {
       void isBuildOutdated().then((isOutdated) => {
         if (!isOutdated) return;
         missingScripts.set(names, error);
-        if (isUserWaiting) emit(getPageBuild(), true);
+        if (isUserWaiting) emit(getPageBuild(), /* isNewRequest */ true);
       });
       throw error;
     }

@@ -15,9 +15,10 @@ async function pick(type: string | string[], multiple: boolean): Promise<PickedF
   });
 }
 
-export const pickDocuments = () => pick('*/*', true);
+export const pickDocuments = () => pick('*/*', /* multiple */ true);
 
-export const pickSound = async (): Promise<PickedFile | null> => (await pick('audio/*', false))[0] ?? null;
+export const pickSound = async (): Promise<PickedFile | null> =>
+  (await pick('audio/*', /* multiple */ false))[0] ?? null;
 
 /** Files that are not images have a size of 0 × 0, like images that cannot be drawn. */
 export async function pickImages(maxCount: number): Promise<PickedFile[]> {

@@ -79,12 +79,12 @@ function openOnce(name: string, isInUse: boolean): OpenDatabase {
   return entry;
 }
 
-const getDatabase = (name: string) => openOnce(name, true).db;
+const getDatabase = (name: string) => openOnce(name, /* isInUse */ true).db;
 
 const handleRequest = createSqlRequestHandler({
   get: getDatabase,
   async open(name) {
-    const { db, openingId } = openOnce(name, false);
+    const { db, openingId } = openOnce(name, /* isInUse */ false);
     await db;
     return openingId;
   },

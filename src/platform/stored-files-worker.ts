@@ -87,7 +87,7 @@ async function acquire(name: string): Promise<SyncFile> {
   }
   const file = (async () => {
     if (isInMemory) return openMemoryFile(name);
-    const [folder, fileName] = await resolvePath(name, true);
+    const [folder, fileName] = await resolvePath(name, /* create */ true);
     return openEntry((await folder.getFileHandle(fileName, { create: true })) as FileEntry);
   })();
   openFiles.set(name, { file, uses: 1 });
@@ -162,14 +162,14 @@ function moveInMemory(name: string, to: string) {
 
 async function remove(name: string) {
   if (isInMemory) return removeFromMemory(name);
-  const [folder, fileName] = await resolvePath(name, false);
+  const [folder, fileName] = await resolvePath(name, /* create */ false);
   await folder.removeEntry(fileName, { recursive: true });
 }
 
 async function move(name: string, to: string) {
   if (isInMemory) return moveInMemory(name, to);
-  const [from, fileName] = await resolvePath(name, false);
-  const [folder, target] = await resolvePath(to, true);
+  const [from, fileName] = await resolvePath(name, /* create */ false);
+  const [folder, target] = await resolvePath(to, /* create */ true);
   await folder.removeEntry(target).catch(() => {}); // usually there is nothing yet
   const entry = (await from.getFileHandle(fileName)) as FileEntry;
   if (entry.move) return entry.move(folder, target);
@@ -236,7 +236,7 @@ let scratch = new Uint8Array(0);
 async function getSlice(name: string, start: number, end: number): Promise<Blob> {
   if (!openFiles.has(name)) {
     if (isInMemory) return getMemoryFile(name).slice(start, end);
-    const [folder, fileName] = await resolvePath(name, false);
+    const [folder, fileName] = await resolvePath(name, /* create */ false);
     return (await (await folder.getFileHandle(fileName)).getFile()).slice(start, end);
   }
   return withFile(name, (file) => {

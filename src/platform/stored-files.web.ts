@@ -258,7 +258,7 @@ export async function openSource(uri: string): Promise<SourceFile | null> {
 
 /** Bypasses the worker if the browser allows it: the worker's script may be unavailable offline. */
 async function writeBlob(name: string, blob: Blob): Promise<void> {
-  const handle = isInMemory ? null : await getHandle(name, true);
+  const handle = isInMemory ? null : await getHandle(name, /* create */ true);
   // Some older browsers can write only in workers.
   if (!handle || !('createWritable' in handle)) return void (await sendRequest({ op: 'import', name, blob }));
   const target = await handle.createWritable();

@@ -99,7 +99,8 @@ export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, ge
   };
 });
 
-const reloadAfterChange = (chatId: string) => useGroupTopicsStore.getState().load(chatId, true);
+const reloadAfterChange = (chatId: string) =>
+  useGroupTopicsStore.getState().load(chatId, /* hasChanged */ true);
 
 onServerEvent('conversation.topics_changed', ({ conversationId }) => void reloadAfterChange(conversationId));
 

@@ -26,7 +26,7 @@ export function Layer(props: LayerProps) {
   useBackPress(true, onLeave);
   useCloseOnLeave(true, onLeave);
   useLayerFocus(layer);
-  useFocusTrap(layer, true);
+  useFocusTrap(layer, /* withArrows */ true);
   useDismissOnOutsidePress(onPressOutside);
   return (
     <View

@@ -78,7 +78,7 @@ function OpenWindowHooks({ element, layers, onRequestClose }: OpenWindowHooksPro
   useRegisterModalWindow(layers, element);
   useBackPress(true, onRequestClose);
   useLayerFocus(element);
-  useFocusTrap(element, false);
+  useFocusTrap(element, /* withArrows */ false);
   return null;
 }
 

@@ -45,8 +45,8 @@ export function WheelPicker<T extends number | string>(props: WheelPickerProps<T
     const isFirstRender = shownRow.current === null; // the list already opens at the right row
     shownRow.current = target.row;
     if (isFirstRender || !target.needsScroll) return;
-    if (target.jumpTo !== null) scrollToRow(list.current, target.jumpTo, false);
-    scrollToRow(list.current, target.row, true);
+    if (target.jumpTo !== null) scrollToRow(list.current, target.jumpTo, /* animated */ false);
+    scrollToRow(list.current, target.row, /* animated */ true);
   }, [selectedIndex, size, loop]);
 
   const choose = (option: number) => {
@@ -59,12 +59,12 @@ export function WheelPicker<T extends number | string>(props: WheelPickerProps<T
     if (!isUserScroll && shown !== null && Math.round(offset / WHEEL_ITEM_HEIGHT) !== shown) {
       // The wheel is still scrolling to its value on a busy page, or the browser has moved it: the user did
       // not select this row.
-      return scrollToRow(list.current, shown, false);
+      return scrollToRow(list.current, shown, /* animated */ false);
     }
     const { row, option, jumpTo } = snapToOption(wheel, offset / WHEEL_ITEM_HEIGHT, isAtRest);
     const hasMoved = !isAtRest || row !== shownRow.current; // otherwise the app has scrolled it to its value
     shownRow.current = row;
-    if (jumpTo !== null) scrollToRow(list.current, jumpTo, false);
+    if (jumpTo !== null) scrollToRow(list.current, jumpTo, /* animated */ false);
     if (hasMoved) choose(option);
   });
 

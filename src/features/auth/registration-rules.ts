@@ -45,7 +45,7 @@ type Rule = (values: RegistrationValues, today: Date) => string | null;
 const RULES: Record<keyof RegistrationValues, Rule> = {
   phone: ({ phone }) => (isPlausiblePhone(phone) ? null : 'Введите номер телефона полностью'),
   username: ({ username }) => checkUsername(username),
-  firstName: ({ firstName }) => checkName(firstName.trim(), true),
+  firstName: ({ firstName }) => checkName(firstName.trim(), /* isRequired */ true),
   lastName: ({ lastName }) => checkName(lastName.trim()),
   birthday: ({ birthday }, today) => checkBirthday(birthday, BIRTHDAY_RULE, today),
   bio: ({ bio }) => (bio.length > BIO_MAX ? 'Максимум 512 символов' : null),

@@ -149,7 +149,7 @@ function readText(encoding: number, bytes: Uint8Array): string {
 
 function decodeText(encoding: number, bytes: Uint8Array): string {
   if (encoding === 1) return decodeUtf16(bytes, bytes[0] === 0xfe && bytes[1] === 0xff);
-  if (encoding === 2) return decodeUtf16(bytes, true);
+  if (encoding === 2) return decodeUtf16(bytes, /* isBigEndian */ true);
   if (encoding === 3) return decodeUtf8(bytes);
   // Russian songs often do not declare their encoding.
   const isRussian = bytes.some((byte) => byte >= 0xc0);

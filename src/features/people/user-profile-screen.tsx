@@ -68,7 +68,7 @@ function useDisplayedPerson(person: PublicProfile) {
     name: resolveContactName(person, contact?.displayAlias),
     color: getAvatarColor(person.id),
     uri: resolveAvatarUri(person, contact?.customPhotoUri),
-    status: person.isBot ? 'бот' : formatPresenceText(presence, true),
+    status: person.isBot ? 'бот' : formatPresenceText(presence, /* capitalise */ true),
   };
 }
 

@@ -109,13 +109,13 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   const timedEntries = (await Promise.race([latestEntries, null])) ?? []; // only if it has already arrived
   checkAccount();
   await writeLastMessageTimes(timedEntries);
-  await commitFullSyncBaseline(baseline, false); // the newest messages are still missing
+  await commitFullSyncBaseline(baseline, /* hasMessages */ false); // the newest messages are still missing
   onListed();
   if (baseline !== null) void runInboxSync('foreground'); // changes since the lists were requested
   if (baseline === null && (await hasLatestMessages())) accountProgress().hasLatestMessages = true;
   await fetchPreviews(listed, latestEntries, timedEntries);
   checkAccount();
-  await commitFullSyncBaseline(baseline, true);
+  await commitFullSyncBaseline(baseline, /* hasMessages */ true);
   return decryptDescriptions([...listed, ...archive], checkAccount);
 }
 

@@ -92,7 +92,7 @@ async function importAddressBook(
       const isNew = !useContactsStore.getState().isContact(profile.id);
       if (isNew && (await listExcluded()).has(profile.id)) continue; // removed since the import started
       checkAccount();
-      if (isNew) await useContactsStore.getState().add(profile.id, true);
+      if (isNew) await useContactsStore.getState().add(profile.id, /* imported */ true);
       checkAccount();
       await setMissingAlias(profile.id, person.name, isNew);
       checkAccount();

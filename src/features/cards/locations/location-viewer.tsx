@@ -15,7 +15,7 @@ export function LocationViewer({ location, onClose }: { location: SharedLocation
   return (
     <MapScreen
       title="Открыть в Яндекс Картах"
-      onPressTitle={() => void openInYandexMaps(location, false)}
+      onPressTitle={() => void openInYandexMaps(location, /* route */ false)}
       onClose={onClose}
       map={<YandexMapWidget point={location} background={colors.background} />}
     >
@@ -28,7 +28,7 @@ export function LocationViewer({ location, onClose }: { location: SharedLocation
       <Pressable
         accessibilityRole="button"
         style={({ pressed }) => [styles.route, pressed && { opacity: 0.85 }]}
-        onPress={() => void openInYandexMaps(location, true)}
+        onPress={() => void openInYandexMaps(location, /* route */ true)}
       >
         <MaterialCommunityIcons name="directions" size={22} color={colors.onAccent} />
         <Text style={styles.routeText}>Маршрут</Text>

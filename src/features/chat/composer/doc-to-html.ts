@@ -8,7 +8,7 @@ const escapeHtml = (text: string) =>
 
 /** Converts a document to the HTML that other programs paste. */
 export function docToHtml(doc: MarkupDoc): string {
-  return segmentMarkup(doc, true)
+  return segmentMarkup(doc, /* withQuotes */ true)
     .map(({ text, styles, url, quote }) => {
       let html = escapeHtml(text).replaceAll('\n', '<BR>');
       for (const [style, tag] of Object.entries(TAGS)) {

@@ -66,7 +66,7 @@ export class EditableText {
 
   /** Returns true if anything was re-rendered, which loses the browser's selection. */
   render(doc: MarkupDoc): boolean {
-    const runs = segmentMarkup(doc, true)
+    const runs = segmentMarkup(doc, /* withQuotes */ true)
       .filter(({ text }) => text !== '')
       .map((run) => ({ text: run.text, format: getFormat(run) }));
     // Without a trailing line break, an empty last line is invisible.

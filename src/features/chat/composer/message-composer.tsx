@@ -279,7 +279,7 @@ function RightButton(props: RightButtonProps) {
   const isEmpty = !useChatState(hasFiles) && isBlank;
   const isRecording = useIsRecording(voice);
   if (useIsRecordingLocked(voice)) {
-    return <SendRecordingButton onPress={() => void voice.stopRecording(true)} />;
+    return <SendRecordingButton onPress={() => void voice.stopRecording(/* send */ true)} />;
   }
   if (panel.isExpanded) {
     const collapse = () => {

@@ -94,7 +94,7 @@ export function RichTextInput({ document, placeholder, onFocusChange, onFormat, 
       }}
       onBlur={() => onFocusChange(false)}
     >
-      {segmentMarkup(doc, true).map(({ start, text, styles: formats, url, quote }) => (
+      {segmentMarkup(doc, /* withQuotes */ true).map(({ start, text, styles: formats, url, quote }) => (
         <Text
           key={start}
           style={[

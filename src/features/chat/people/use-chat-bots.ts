@@ -20,7 +20,7 @@ export function useLoadBots() {
   const memberIds = useChatState(({ detail, people }) => (detail?.type === 'group' ? people.botIds : null));
   useEffect(() => {
     // Refreshes the bot's threads and buttons each time the chat opens.
-    if (botId) void useBotStore.getState().load(botId, chatId, true);
+    if (botId) void useBotStore.getState().load(botId, chatId, /* force */ true);
   }, [botId, chatId]);
   useEffect(() => {
     for (const id of memberIds ?? []) void useBotStore.getState().load(id);

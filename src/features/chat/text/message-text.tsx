@@ -127,7 +127,7 @@ function renderLines(doc: MarkupDoc, firstBox: number, options: RenderOptions): 
   const { styles, context } = options;
   const boxSize = context.isOutsideChat ? 17 : 23; // a larger one would make its line taller than the others
   const boxes = checklistBoxes(doc.text);
-  const segments = segmentMarkup(doc, true);
+  const segments = segmentMarkup(doc, /* withQuotes */ true);
   if (boxes.length === 0) return renderRuns(segments, 0, doc.text.length, options);
 
   const pieces: ReactNode[] = [];

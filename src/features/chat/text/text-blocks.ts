@@ -36,14 +36,14 @@ export function splitTextBlocks(markup: string): TextBlock[][] {
   };
   for (const { quote, doc } of splitQuoteBlocks(parseMarkup(markup))) {
     if (quote) {
-      addText(doc, true);
+      addText(doc, /* isQuote */ true);
       continue;
     }
     for (const piece of splitCodeBlocks(doc)) {
       // Long code is split up separately.
       if (piece.kind === 'code')
         add(piece.block, CODE_COST + Math.min(piece.block.code.length, TEXT_CHUNK_LENGTH));
-      else addText(piece.doc, false);
+      else addText(piece.doc, /* isQuote */ false);
     }
   }
   const rest = frames.splice(MAX_STYLED_FRAMES).flat();

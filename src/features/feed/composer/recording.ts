@@ -49,5 +49,5 @@ export function openWindow(window: ComposerWindow) {
 
 export function sendVoice() {
   voiceAudience = getCurrentAudience();
-  void voice.stopRecording(true);
+  void voice.stopRecording(/* send */ true);
 }

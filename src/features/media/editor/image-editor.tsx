@@ -46,7 +46,7 @@ function Editor({ sourceUri, onClose, onSend, onDone }: ImageEditorProps) {
   const brush = useBrush();
   const layer = useRef<ComponentRef<typeof View>>(null);
   useLayerFocus(layer);
-  useFocusTrap(layer, false);
+  useFocusTrap(layer, /* withArrows */ false);
   useEffect(() => {
     void session.load();
     return session.dispose;

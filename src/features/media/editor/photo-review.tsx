@@ -41,7 +41,7 @@ function Review({ uri, onRetake, onAttach, onClose }: CapturedPhotoReviewProps) 
   const { image, isFilterPanelOpen } = useStore(review.store);
   const layer = useRef<ComponentRef<typeof View>>(null);
   useLayerFocus(layer);
-  useFocusTrap(layer, false);
+  useFocusTrap(layer, /* withArrows */ false);
   useEffect(() => {
     void review.measure();
     return review.dispose;

@@ -151,7 +151,7 @@ export function createVoiceRecording(
     try {
       pauseRecording();
     } catch {
-      void stopRecording(false); // losing the message is better than recording the call or preventing it from ringing
+      void stopRecording(/* send */ false); // losing the message is better than recording the call or preventing it from ringing
     }
   }
 
@@ -216,7 +216,7 @@ export function createVoiceRecording(
       clearTimeout(holdTimer);
       holdTimer = undefined;
       startAction = 'drop';
-      void stopRecording(false);
+      void stopRecording(/* send */ false);
     },
     /** Call when the composer closes. `onInterrupted` receives the message, unless the account has changed. */
     stageRecording() {
@@ -224,7 +224,7 @@ export function createVoiceRecording(
       holdTimer = undefined;
       startAction = 'drop';
       const isUnchangedAccount = isSameAccount; // the next recording replaces `isSameAccount`
-      void stopRecording(true, (message) => isUnchangedAccount() && onInterrupted(message));
+      void stopRecording(/* send */ true, (message) => isUnchangedAccount() && onInterrupted(message));
     },
     /** Call when the recording becomes visible, and the returned function when it is hidden. */
     show() {

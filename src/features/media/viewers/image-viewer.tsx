@@ -76,7 +76,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
   const layer = useRef<ComponentRef<typeof View>>(null);
   useAllowLandscapeWhileMounted();
   useLayerFocus(layer);
-  useFocusTrap(layer, false);
+  useFocusTrap(layer, /* withArrows */ false);
   useCopyShortcut(layer, () => uri && void copyImage(uri));
   useBackPress(true, () => {
     if (isKeyboardVisible) return Keyboard.dismiss();

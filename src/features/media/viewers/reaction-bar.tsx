@@ -97,7 +97,7 @@ function Bar(props: MediaViewerReactionBarProps & { actions: MediaViewerActions 
             label="Отправить голосовой ответ"
             color={colors.onAccent}
             backgroundColor={colors.accent}
-            onPress={() => void reply.voice.stopRecording(true)}
+            onPress={() => void reply.voice.stopRecording(/* send */ true)}
           />
         ) : null}
         {canReact ? (

@@ -70,7 +70,7 @@ function VideoViewerContent({ attachment, actions, isDeleted, onClose }: VideoVi
   useAllowLandscapeWhileMounted();
   useAudioFocus(video.attachmentId, playback);
   useLayerFocus(layer);
-  useFocusTrap(layer, false);
+  useFocusTrap(layer, /* withArrows */ false);
   useBackPress(true, () => {
     if (isKeyboardVisible) return Keyboard.dismiss();
     hapticTap();

@@ -8,7 +8,7 @@ export interface QrMatrix {
 }
 
 export function createQrMatrix(text: string): QrMatrix {
-  const { side, dark } = encodeQrCode(text, true);
+  const { side, dark } = encodeQrCode(text, /* withLogo */ true);
   const modules = new Array<boolean>(side * side).fill(false);
   for (const { x, y } of dark) modules[y * side + x] = true;
   return { count: side, dark: modules };

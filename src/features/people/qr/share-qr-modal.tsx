@@ -129,7 +129,7 @@ export function ShareQrModal({ link, label, onClose }: ShareQrModalProps) {
             label={label}
             emojis={qrStyle.emojis}
             offset={imageExport.offset}
-            card={getCardFrame(size, insets, false)}
+            card={getCardFrame(size, insets, /* hasPanel */ false)}
           />
         ) : null}
         <GestureDetector gesture={gesture}>

@@ -23,7 +23,7 @@ interface SwitchProps {
 
 /** Distinguishes devices with the same name. The current device is labelled as such instead. */
 export const formatOtherDeviceStatus = (device: SpaceVisibilityDevice): string | null =>
-  device.isCurrent ? null : deviceStatusLine(device, false);
+  device.isCurrent ? null : deviceStatusLine(device, /* isThisDevice */ false);
 
 interface DeviceSwitchRowProps extends SwitchProps {
   device: SpaceVisibilityDevice;

@@ -26,7 +26,7 @@ export async function searchConversationHistory(
 ): Promise<boolean> {
   const query = foldForSearch(text.trim());
   if (!query) {
-    report([], false);
+    report([], /* moreToCome */ false);
     return true;
   }
   const userId = ownUserId();
@@ -46,6 +46,6 @@ export async function searchConversationHistory(
     if (newMatches.length > 0) matches = [...matches, ...newMatches].sort(bySequenceDescending);
     report(matches, moreToCome);
   });
-  if (!isComplete && !isCancelled()) report(matches, false);
+  if (!isComplete && !isCancelled()) report(matches, /* moreToCome */ false);
   return isComplete;
 }

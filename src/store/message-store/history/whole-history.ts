@@ -52,7 +52,7 @@ export async function readWholeHistory(
       readIds.add(messageId);
       if ((decodeStatus ?? 'pending') === 'pending') undecryptedIds.push(messageId);
     }
-    await onPart(slice, true);
+    await onPart(slice, /* moreToCome */ true);
     before = slice.at(-1)?.sequence ?? null;
     isEnd = slice.length < size;
     size = SLICE;
@@ -65,7 +65,7 @@ export async function readWholeHistory(
     const ids = undecryptedIds.slice(start, start + DECRYPTED_SLICE);
     const records = await readStoredMessages(ids);
     await ensureDecodedViews([...records.values()], context.conversationType, ownUserId());
-    await onPart(await readMessageTexts(ids), true);
+    await onPart(await readMessageTexts(ids), /* moreToCome */ true);
   }
 
   let moreToCome = true;
@@ -74,13 +74,13 @@ export async function readWholeHistory(
       const newIds = messageIds.filter((id) => !readIds.has(id));
       for (const id of newIds) readIds.add(id);
       moreToCome = !isLast;
-      await onPart(await readMessageTexts(newIds), moreToCome, true);
+      await onPart(await readMessageTexts(newIds), moreToCome, /* isFetched */ true);
     });
   } catch (error) {
     log('history page not fetched', { conversationId, error });
     return false;
   }
-  if (!isCancelled() && moreToCome) await onPart([], false);
+  if (!isCancelled() && moreToCome) await onPart([], /* moreToCome */ false);
   return true;
 }
 
