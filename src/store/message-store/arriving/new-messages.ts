@@ -68,14 +68,12 @@ async function countArrivals(conversationId: string, arrivals: StoredArrivals): 
   const userMessages = arrivals.fresh.filter((record) => record.contentKind !== 'SYSTEM_NOTICE');
   await bumpParentDiscussionCommentCount(conversationId, userMessages.length);
   const list = useConversationListStore.getState();
-  if (
+  const hasUnreadMention =
     messageState.getState().activeConversationId !== conversationId &&
     listMessagesFromOthers(arrivals).some((record) =>
       mentionsOwnUser(arrivals.conversation?.type, textOf(arrivals, record)),
-    )
-  ) {
-    await list.setUnreadMention(conversationId, true);
-  }
+    );
+  if (hasUnreadMention) await list.setUnreadMention(conversationId, true);
   refreshList(conversationId);
 }
 

@@ -30,16 +30,17 @@ export async function catchUp(context: ConversationContext): Promise<boolean> {
     const page = newest?.messageId
       ? await fetchPageAround(context, newest.messageId, ALLOW_UNSTORED)
       : await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, ALLOW_UNSTORED);
-    if (page?.messages.length === 0) {
+    if (!page) {
+      await reloadNewestPage(context);
+      return true;
+    }
+    if (page.messages.length === 0) {
       // The chat may have been opened while offline: now it is known to be empty.
       if (!newest) updateTimeline(conversationId, () => ({ hasMoreOlder: false }));
       return false;
     }
-    if (!page) await reloadNewestPage(context);
-    else {
-      if (newest) await fetchRest(context, page, newest.sequence);
-      await showStoredTail(conversationId);
-    }
+    if (newest) await fetchRest(context, page, newest.sequence);
+    await showStoredTail(conversationId);
     return true;
   } catch (error) {
     log('catching up on the open chat failed', { conversationId, error });
@@ -53,14 +54,15 @@ export async function reloadNewestPage(context: ConversationContext): Promise<vo
   await resetToTail(context.conversationId);
 }
 
-/** Pages are limited in size: there may be more after the newest message of this one. */
+/** Fetches the messages after this page, which is limited in size and may not reach the end of the chat. */
 async function fetchRest(
   context: ConversationContext,
   page: MessagePage,
   newestDisplayed: string,
 ): Promise<void> {
   const sequences = page.messages.map((message) => message.sequence);
-  if (!sequences.some((sequence) => compareSequences(sequence, newestDisplayed) > 0)) return;
+  const hasNewMessages = sequences.some((sequence) => compareSequences(sequence, newestDisplayed) > 0);
+  if (!hasNewMessages) return; // the chat is displayed to its end
   const newestPage = await fetchPage(context, { limit: HISTORY_PAGE_SIZE }, ALLOW_UNSTORED);
   const lowest = lowestSequence(newestPage.messages.map((message) => message.sequence));
   if (lowest) await fillHistoryGap(context, lowest, highestSequence(sequences)!);
@@ -96,7 +98,9 @@ export async function showLocalNewMessages(
     if (timeline.isLoadingInitial || timeline.unreadAnchorPending) return;
     const newestDisplayed = newestDelivered(timeline.rows)?.sequence ?? null;
     const newest = upTo ?? (await readChainDesc(conversationId, null, 1))[0]?.sequence;
-    if (!newest || (newestDisplayed !== null && compareSequences(newest, newestDisplayed) <= 0)) return;
+    if (!newest) return;
+    const isDisplayed = newestDisplayed !== null && compareSequences(newest, newestDisplayed) <= 0;
+    if (isDisplayed) return;
     const { activeConversationMeta: context } = messageState.getState();
     const isActive = context?.conversationId === conversationId;
     if (isActive && newestDisplayed !== null && (await endsAtGap(conversationId, newestDisplayed)))

@@ -83,7 +83,7 @@ function savePeerReadMarks(cursors: PeerReadCursor[]): void {
 export async function loadReadCursors(conversationId: string, isDirect = false): Promise<boolean> {
   const getCursors = () => messageState.getState().readCursorsByConversation;
   try {
-    const before = getCursors()[conversationId];
+    const cursorsBefore = getCursors()[conversationId];
     const received: Record<string, ReadCursor> = {};
     for (const { userId, lastReadSeq, readAt } of await getReadCursors(conversationId)) {
       if (lastReadSeq !== null) received[userId] = { lastReadSeq, readAt };
@@ -99,7 +99,7 @@ export async function loadReadCursors(conversationId: string, isDirect = false):
     savePeerReadMarks(toPeerCursors(received));
     // The response may lack what was read while it was in flight.
     const readSince = toPeerCursors(getCursors()[conversationId]).filter(
-      ({ userId }) => getCursors()[conversationId]?.[userId] !== before?.[userId],
+      ({ userId }) => getCursors()[conversationId]?.[userId] !== cursorsBefore?.[userId],
     );
     messageState.setState({
       readCursorsByConversation: advanceReadCursors(

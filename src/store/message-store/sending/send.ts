@@ -131,14 +131,15 @@ export async function sendMessage(
   try {
     await withUnloadWarning(stored);
   } catch (error) {
-    // It was sent in the meantime: a message that the server has must not come back to be sent again.
-    if (!(await firstAttempt)) {
+    const isSent = await firstAttempt;
+    if (!isSent) {
       updateUnstoredRows(
         conversationId,
         (unstoredRows) => void unstoredRows.delete(pendingRowKey(localPendingId)),
       );
       throw error;
     }
+    // A message that the server has must not return to the composer to be sent again.
     showOutgoingMessage(record, 'delivered');
     return localPendingId;
   }
