@@ -1,6 +1,6 @@
 /** Polls, contact cards, locations and links, and forwarding messages. */
 import type { Page } from 'playwright-core';
-import { newPerson, say } from '../tests/browser/control.ts';
+import { createUser, sendMessagesAs } from '../tests/browser/control.ts';
 import { signIn } from './page.ts';
 import {
   type Bench,
@@ -26,8 +26,8 @@ const CARD_KINDS = [
 
 /** Creates two users whose chat contains these texts, and opens it as the reader. */
 async function openNewChat({ url, openFreshPage }: Bench, texts: string[]): Promise<Page> {
-  const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
-  await say(url, writer.username, reader.username, texts);
+  const [writer, reader] = await Promise.all([createUser(url), createUser(url)]);
+  await sendMessagesAs(url, writer.username, reader.username, texts);
   const page = await openFreshPage();
   await signIn(page, url, reader.email, reader.password);
   await findChatRow(page, writer.displayName).click();

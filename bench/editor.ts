@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
-import { newPerson } from '../tests/browser/control.ts';
+import { createUser } from '../tests/browser/control.ts';
 import { sendEncryptedFile } from '../tests/helpers/encrypted-files.ts';
 import { signIn, startRecordingFrames } from './page.ts';
 import { type Bench, findChatRow, type Measurement, percentile99, repeat } from './steps.ts';
@@ -28,7 +28,7 @@ async function drawWave(page: Page, y: number) {
 
 /** Crops and blurs a photo, draws on it and finishes editing. */
 export async function editPhoto({ url, openFreshPage }: Bench): Promise<Measurement[]> {
-  const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
+  const [writer, reader] = await Promise.all([createUser(url), createUser(url)]);
   await sendEncryptedFile(
     url,
     writer.username,

@@ -1,5 +1,5 @@
 /** The feed, with posts by a contact. */
-import { callApiAs, newPerson, say } from '../tests/browser/control.ts';
+import { callApiAs, createUser, sendMessagesAs } from '../tests/browser/control.ts';
 import { signIn, startRecordingFrames } from './page.ts';
 import { type Bench, type Measurement, measureScrolling, percentile99, repeat } from './steps.ts';
 
@@ -9,11 +9,11 @@ const BURST_POSTS = 200;
 const SCROLL_DISTANCE_PX = 60_000;
 
 export async function browseFeed({ url, openFreshPage }: Bench): Promise<Measurement[]> {
-  const [reader, writer] = await Promise.all([newPerson(url), newPerson(url)]);
+  const [reader, writer] = await Promise.all([createUser(url), createUser(url)]);
   await callApiAs(url, writer.username, 'POST', `/contacts/${reader.userId}`);
   const feedChat = await callApiAs<{ conversationId: string }>(url, writer.username, 'POST', '/feed/my', {});
   const publishPost = (number: number) =>
-    say(url, writer.username, feedChat.conversationId, [
+    sendMessagesAs(url, writer.username, feedChat.conversationId, [
       `Запись ${number}. ${'Снег идёт. '.repeat(number % 9)}`,
     ]);
   for (let number = 0; number < POSTS; number += 1) await publishPost(number);

@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
-import { newPerson } from '../tests/browser/control.ts';
+import { createUser } from '../tests/browser/control.ts';
 import { sendEncryptedFile } from '../tests/helpers/encrypted-files.ts';
 import { sendSong } from '../tests/helpers/songs.ts';
 import { signIn, startRecordingFrames } from './page.ts';
@@ -24,7 +24,7 @@ const PHOTOS = ['zakat', 'noch', 'utro', 'polden', 'sosny'].map((name) =>
 
 /** Plays a 500 MB song that is not on the device, and seeks in it. */
 export async function playSong({ url, openFreshPage }: Bench): Promise<Measurement[]> {
-  const [writer, listener] = await Promise.all([newPerson(url), newPerson(url)]);
+  const [writer, listener] = await Promise.all([createUser(url), createUser(url)]);
   await sendSong(url, writer.username, listener.userId, { name: 'Song.wav', seconds: 2835 });
   const startTimes: number[] = [];
   const seekTimes: number[] = [];
@@ -130,7 +130,7 @@ export async function sendLargeFile(bench: Bench): Promise<Measurement[]> {
 
 /** Opens a chat with 500 photos as a user who has just signed in. */
 export async function openPhotoChat({ url, openFreshPage }: Bench): Promise<Page> {
-  const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
+  const [writer, reader] = await Promise.all([createUser(url), createUser(url)]);
   for (let index = 0; index < 500; index += 1) {
     const photo = PHOTOS[index % PHOTOS.length]!;
     const description = {

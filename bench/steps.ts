@@ -1,7 +1,7 @@
 /** Steps shared by several scenarios. */
 import { readFileSync } from 'node:fs';
 import type { Locator, Page } from 'playwright-core';
-import { newPerson, say } from '../tests/browser/control.ts';
+import { createUser, sendMessagesAs } from '../tests/browser/control.ts';
 import { signIn } from './page.ts';
 import { getMessageText, type SeededChat, type World } from './world.ts';
 
@@ -111,8 +111,8 @@ export async function openChatForTwo(
   { url, openFreshPage }: Bench,
   texts = ['Hello!'],
 ): Promise<[Page, Page]> {
-  const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
-  await say(url, writer.username, reader.username, texts);
+  const [writer, reader] = await Promise.all([createUser(url), createUser(url)]);
+  await sendMessagesAs(url, writer.username, reader.username, texts);
   const open = async (person: typeof writer, other: typeof writer) => {
     const page = await openFreshPage();
     await signIn(page, url, person.email, person.password);

@@ -3,7 +3,7 @@ import path from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import type { Page } from 'playwright-core';
 import { addSticker, createPack, installPack } from '../server/api/stickers-store.ts';
-import { newPerson, say } from '../tests/browser/control.ts';
+import { createUser, sendMessagesAs } from '../tests/browser/control.ts';
 import { signIn } from './page.ts';
 import {
   type Bench,
@@ -24,8 +24,8 @@ const STICKER_FOLDER = path.join(import.meta.dirname, '../server/demo/animated/s
 /** Scrolls through three packs of a hundred stickers in the panel, and back. */
 export async function scrollStickers({ url, world, openFreshPage }: Bench): Promise<Measurement[]> {
   const { core } = world.server;
-  const [writer, reader] = await Promise.all([newPerson(url), newPerson(url)]);
-  await say(url, writer.username, reader.username, ['Hello!']);
+  const [writer, reader] = await Promise.all([createUser(url), createUser(url)]);
+  await sendMessagesAs(url, writer.username, reader.username, ['Hello!']);
   const files = readdirSync(STICKER_FOLDER).map(
     (name) => [name, readFileSync(path.join(STICKER_FOLDER, name))] as const,
   );

@@ -109,7 +109,7 @@ test('registration requires a verified e-mail address and phone number, and uses
   expect(await refusal()).toContain('email_not_verified');
   await post('/auth/email/request-verification', { email });
   expect((await post('/auth/email/verify', { email, code: '000' })).body.errorCode).toBe('CODE_INVALID');
-  const code = await server.mailedCode(email);
+  const code = await server.getMailedCode(email);
   expect((await post('/auth/email/verify', { email: 'VERA@example.com ', code })).body).toEqual({ email });
 
   const taken = await server.createAccount({ username: 'taken_name' });
@@ -134,7 +134,7 @@ test('a password reset requires its own code, and drops the archive of the old p
   expect((await anna.call('PUT', '/account-keys/archive', archive)).status).toBe(204);
 
   await post('/auth/email/request-verification', { email });
-  await post('/auth/email/verify', { email, code: await server.mailedCode(email) });
+  await post('/auth/email/verify', { email, code: await server.getMailedCode(email) });
   expect((await post('/auth/password/reset', { email, newPassword })).status).toBe(400);
 
   await post('/auth/email/request-verification', { email });
@@ -142,7 +142,7 @@ test('a password reset requires its own code, and drops the archive of the old p
   await post('/auth/password/request-reset', { email });
   // The other code has expired, but it is not the one the user is typing.
   expect((await post('/auth/email/verify', { email, code: 'x' })).body.errorCode).toBe('CODE_INVALID');
-  await post('/auth/email/verify', { email, code: await server.mailedCode(email) });
+  await post('/auth/email/verify', { email, code: await server.getMailedCode(email) });
   // The user has already tried every password they could think of.
   await Promise.all(Array.from({ length: 10 }, () => post('/auth/login', { email, password: 'wrong' })));
   const resets = await Promise.all([1, 2].map(() => post('/auth/password/reset', { email, newPassword })));
@@ -191,7 +191,7 @@ test.runIf(process.platform === 'linux')(
     const verifyEmail = async () => {
       await server.control('POST', '/clock', { advanceMs: 61_000 });
       await post('/auth/password/request-reset', reset);
-      await post('/auth/email/verify', { email: anna.email, code: await server.mailedCode(anna.email) });
+      await post('/auth/email/verify', { email: anna.email, code: await server.getMailedCode(anna.email) });
     };
     await verifyEmail();
     await server.control('POST', '/clock', { advanceMs: 601_000 });
@@ -215,7 +215,7 @@ test.runIf(process.platform === 'linux')(
       await server.control('POST', '/clock', { advanceMs: 61_000 });
       await ask('/auth/password/request-reset', { email });
       expect(await guessFromOtherAddress(5)).toBe('CODE_ATTEMPTS_EXCEEDED');
-      const code = await server.mailedCode(email);
+      const code = await server.getMailedCode(email);
       expect((await postFromOtherAddress('/auth/email/verify', { email, code })).status).toBe(400);
       expect((await post('/auth/email/verify', { email, code })).status).toBe(200);
     }
@@ -227,7 +227,7 @@ test.runIf(process.platform === 'linux')(
   async () => {
     const { email } = await server.createAccount();
     await post('/auth/password/request-reset', { email });
-    const code = await server.mailedCode(email);
+    const code = await server.getMailedCode(email);
     await server.control('POST', '/clock', { advanceMs: 31_000 });
     await postFromOtherAddress('/auth/password/request-reset', { email });
     const guess = () => postFromOtherAddress('/auth/email/verify', { email, code: 'x' }, '127.0.0.3');
@@ -240,7 +240,7 @@ test.runIf(process.platform === 'linux')(
 test('a second e-mail leaves the first code valid', async () => {
   const { email } = await server.createAccount();
   await post('/auth/password/request-reset', { email });
-  const code = await server.mailedCode(email);
+  const code = await server.getMailedCode(email);
   await server.control('POST', '/clock', { advanceMs: 31_000 });
   expect((await post('/auth/password/request-reset', { email })).status).toBe(204);
   expect((await post('/auth/email/verify', { email, code })).status).toBe(200);
@@ -251,7 +251,7 @@ test('a deleted account is signed out everywhere, and its e-mail address can be 
   await anna.connect();
   await anna.call('POST', '/users/me/delete/request');
   expect((await anna.call('POST', '/users/me/delete/confirm', { code: '1' })).status).toBe(400);
-  const code = await server.mailedCode(anna.email);
+  const code = await server.getMailedCode(anna.email);
   expect((await anna.call('POST', '/users/me/delete/confirm', { code })).status).toBe(204);
   expect((await anna.call('GET', '/auth/me')).status).toBe(401);
   expect((await post('/auth/login', { email: anna.email, password: anna.password })).status).toBe(401);

@@ -29,7 +29,7 @@ async function tryRequest(user: ApiUser, line: string, body?: object) {
 
 async function linkChild(guardian = mother) {
   await callApi(guardian, 'POST /parental/children/link/request-code', { email: child.email });
-  const code = await server.mailedCode(child.email);
+  const code = await server.getMailedCode(child.email);
   return (await callApi(guardian, 'POST /parental/children/link', { email: child.email, code })).child;
 }
 const setRules = (rules: object) => callApi(mother, `PATCH /parental/children/${child.id}/settings`, rules);
@@ -68,13 +68,13 @@ test('a child is registered with a code, a call and a mailed password, and is re
   await callApi(mother, 'POST /auth/phone/verify', person);
   expect(await register()).toBe('email_not_verified');
   await callApi(mother, 'POST /auth/email/request-verification', person);
-  const code = await server.mailedCode(person.email);
+  const code = await server.getMailedCode(person.email);
   await callApi(mother, 'POST /auth/email/verify', { ...person, code });
   expect(await register({ birthday: '2012-03-10' })).toBe('child_too_old');
   expect(await register({ username: 'KATYA_V' })).toBe('nickname_taken');
   expect(await register()).toBe('done');
 
-  const password = await server.mailedCode(person.email);
+  const password = await server.getMailedCode(person.email);
   const login = await request(server, 'POST', '/auth/login', { email: person.email, password });
   const loadFamily = () => request(server, 'GET', '/parental/me', undefined, login.body.accessToken);
   expect((await loadFamily()).body).toMatchObject({ isChild: true, guardians: [{ id: mother.id }] });
@@ -94,7 +94,7 @@ test('an account is linked with a code sent to its own e-mail address, and is th
   expect(await tryRequestCode(mother, mother.email)).toBe('cannot_link_self');
   expect(await tryRequestCode(mother, friend.email)).toBe('child_too_old');
   expect(await tryRequestCode(friend, child.email)).toBe('done');
-  const code = await server.mailedCode(child.email);
+  const code = await server.getMailedCode(child.email);
   const stolen = { email: child.email, code };
   expect(await tryRequest(mother, 'POST /parental/children/link', stolen)).toBe('code expired');
   expect(await linkChild()).toMatchObject({
@@ -124,7 +124,7 @@ test('an account is linked with a code sent to its own e-mail address, and is th
 
   await callApi(mother, `POST ${path}/guardians`, { userIds: [friend.id] });
   await callApi(mother, 'POST /users/me/delete/request');
-  await callApi(mother, 'POST /users/me/delete/confirm', { code: await server.mailedCode(mother.email) });
+  await callApi(mother, 'POST /users/me/delete/confirm', { code: await server.getMailedCode(mother.email) });
   expect((await callApi(friend, `GET ${path}`)).child).toMatchObject({ myRole: 'OWNER', guardians: [{}] });
   await callApi(friend, `DELETE ${path}`);
   expect(await callApi(child, 'GET /parental/me')).toEqual({ isChild: false, guardians: [] });

@@ -149,7 +149,7 @@ test('the phrase for hidden chats is stored as a hash and requires a mailed code
   const { requestId } = (await anna.call('POST', `${path}/request-code`)).body;
   const confirm = (user: ApiUser, code: string) =>
     user.call('POST', `${path}/confirm`, { requestId, code, verifier });
-  const code = await server.mailedCode(anna.email);
+  const code = await server.getMailedCode(anna.email);
   expect((await confirm(boris, code)).body.errorCode).toBe('SPACE_VISIBILITY_REQUEST_NOT_FOUND');
   expect((await confirm(anna, code)).status).toBe(204);
   expect((await anna.call('GET', '/users/me/hidden-chats')).body).toEqual({ verifier });
@@ -171,7 +171,7 @@ test('a deleted account goes offline, hands over its groups and remains in direc
   await boris.nextEvent('presence.online');
   await anna.call('PATCH', '/users/me', { bio: 'Люблю горы' });
   await anna.call('POST', '/users/me/delete/request');
-  const code = await server.mailedCode(anna.email);
+  const code = await server.getMailedCode(anna.email);
   expect((await anna.call('POST', '/users/me/delete/confirm', { code })).status).toBe(204);
   expect(await boris.nextEvent('presence.offline')).toMatchObject({ lastSeenApprox: 'long_ago' });
   await boris.nextEvent('contacts.changed');

@@ -194,7 +194,7 @@ test('a space hidden on a device appears nowhere there until the code word revea
     boris.call('POST', '/spaces/visibility/confirm', { requestId, code, codeWord: 'секрет' });
   expect((await confirm('nope')).body).toMatchObject({ errorCode: 'CODE_INVALID', attemptsLeft: 4 });
   await boris.connect();
-  expect((await confirm(await server.mailedCode(boris.email))).status).toBe(204);
+  expect((await confirm(await server.getMailedCode(boris.email))).status).toBe(204);
   expect(await boris.nextEvent('spaces.visibility_changed')).toEqual({ deviceIds: [boris.deviceId] });
 
   const isListed = async () => {
@@ -257,7 +257,7 @@ test('a space hidden on a device appears nowhere there until the code word revea
   const other = await createSpace(boris);
   server.core.clock.advance(60_000);
   const secondRequest = (await requestHiding([other])).body;
-  const code = await server.mailedCode(boris.email);
+  const code = await server.getMailedCode(boris.email);
   await boris.call('POST', '/spaces/visibility/confirm', { requestId: secondRequest.requestId, code });
   expect(await loadSpaceIds(boris)).toEqual([GLOBAL]);
   expect((await boris.call('GET', '/calls')).body.calls).toEqual([]);

@@ -77,7 +77,7 @@ async function signIn({ email, password }: Pick<Person, 'email' | 'password'>) {
     changePassword: authService.changePassword,
     async resetPassword(email: string, newPassword: string) {
       await authService.requestPasswordReset({ email });
-      await authService.verifyEmail({ email, code: await server.mailedCode(email) });
+      await authService.verifyEmail({ email, code: await server.getMailedCode(email) });
       await authService.resetPassword({ email, newPassword });
     },
     getConversation,

@@ -41,7 +41,7 @@ async function signInWithPhrase(beforePhrase = () => {}) {
   const otherDevice = await signIn(server, anna);
   const requestCode = async () => {
     const { requestId } = (await otherDevice.call('POST', `${PATH}/request-code`)).body;
-    return { requestId, code: await server.mailedCode(anna.email) };
+    return { requestId, code: await server.getMailedCode(anna.email) };
   };
   const { requestId, code } = await requestCode();
   await hidden().setPhraseWithCode(requestId, code, PHRASE);

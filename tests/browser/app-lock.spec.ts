@@ -1,10 +1,10 @@
 import { expect, type Page } from '@playwright/test';
-import { newPerson, say } from './control.ts';
+import { createUser, sendMessagesAs } from './control.ts';
 import {
   chatRow,
   composer,
+  createFriends,
   goTo,
-  newFriends,
   pickFiles,
   setPins,
   setVisibility,
@@ -74,7 +74,7 @@ test('each PIN opens its own chats, and a user who forgot the PIN can sign in ag
   page,
   baseURL,
 }) => {
-  const anna = await newPerson(baseURL, { displayName: 'Анна Белова' });
+  const anna = await createUser(baseURL, { displayName: 'Анна Белова' });
   await signIn(page, anna.email, anna.password);
   const realChat = page.getByRole('button', { name: /Уведомления/ });
   await expect(realChat).toBeVisible();
@@ -121,7 +121,7 @@ for (const [device, width, height] of [
   ['a zoomed-in browser on a phone', 180, 360],
 ] as const) {
   test(`${device} accepts a new PIN and unlocks with it`, async ({ browser, baseURL }) => {
-    const anna = await newPerson(baseURL);
+    const anna = await createUser(baseURL);
     const page = await openWindow(browser, { viewport: { width, height }, hasTouch: true });
     await signIn(page, anna.email, anna.password);
     await page.goto('/profile/security');
@@ -181,8 +181,8 @@ test('tabs lock together, and a PIN entered in one of them opens the same chats 
   baseURL,
 }) => {
   const [anna, boris] = await Promise.all([
-    newPerson(baseURL, { displayName: 'Анна Белова' }),
-    newPerson(baseURL, { displayName: 'Борис Ким' }),
+    createUser(baseURL, { displayName: 'Анна Белова' }),
+    createUser(baseURL, { displayName: 'Борис Ким' }),
   ]);
   const context = page.context();
   await context.addInitScript(mockNotifications);
@@ -192,9 +192,9 @@ test('tabs lock together, and a PIN entered in one of them opens the same chats 
   const otherTab = await context.newPage();
   await otherTab.goto('/chats');
   await typePin(otherTab, '1234');
-  await say(baseURL, boris.username, anna.username, ['Привет']);
+  await sendMessagesAs(baseURL, boris.username, anna.username, ['Привет']);
   await expect(chatRow(otherTab, 'Борис Ким')).toBeVisible();
-  await say(baseURL, boris.username, anna.username, ['Код от сейфа 4711']);
+  await sendMessagesAs(baseURL, boris.username, anna.username, ['Код от сейфа 4711']);
   // A new tab reconnects once the server knows its device. A message that arrives at that moment only updates
   // the badge.
   const hasNotifications = async () => {
@@ -245,7 +245,7 @@ test('tabs lock together, and a PIN entered in one of them opens the same chats 
     await expect(findDecoyChats(tab).first()).toBeVisible();
     await expect(tab.getByText(/Борис|4711/)).toHaveCount(0);
   }
-  await say(baseURL, boris.username, anna.username, ['Ты где?']);
+  await sendMessagesAs(baseURL, boris.username, anna.username, ['Ты где?']);
   await page.waitForTimeout(1000); // the message arrives well before that
   for (const tab of tabs) expect(await readNotifications(tab)).toEqual({ badge: 0, notifications: 0 });
 
@@ -262,8 +262,8 @@ test('locked content cannot be found or copied, and everything is back after unl
   browser,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
-  await say(baseURL, marina.username, igor.username, ['Код от сейфа 4711']);
+  const { igor, marina } = await createFriends(baseURL);
+  await sendMessagesAs(baseURL, marina.username, igor.username, ['Код от сейфа 4711']);
   const page = await openWindow(browser, WIDE);
   await page.addInitScript(mockNotifications);
   await signIn(page, igor.email, igor.password);

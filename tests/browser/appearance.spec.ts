@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { callApiAs, newPerson, say } from './control.ts';
+import { callApiAs, createUser, sendMessagesAs } from './control.ts';
 import { chatRow, composer, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { createFinger } from './touch.ts';
@@ -54,7 +54,7 @@ test("storage settings changed in two tabs are synced, and neither tab reverts t
   browser,
   baseURL,
 }) => {
-  const person = await newPerson(baseURL);
+  const person = await createUser(baseURL);
   const firstTab = await openWindow(browser, WIDE);
   const otherTab = await firstTab.context().newPage();
   await signIn(firstTab, person.email, person.password);
@@ -104,7 +104,7 @@ test('all colours follow the system theme, even while messages arrive', async ({
 });
 
 test('all screens show their title in the same position', async ({ page, baseURL }) => {
-  const person = await newPerson(baseURL);
+  const person = await createUser(baseURL);
   await signIn(page, person.email, person.password);
   const positions: unknown[] = [];
   for (const [path, title] of [
@@ -124,7 +124,7 @@ test('the background of the page is visible around the rounded corners of the ta
   page,
   baseURL,
 }) => {
-  const person = await newPerson(baseURL);
+  const person = await createUser(baseURL);
   await signIn(page, person.email, person.password);
   const bar = page.getByRole('tablist').last();
   for (const name of ['Лента', 'Профиль', 'Контакты']) {
@@ -150,10 +150,10 @@ test('a space chip can be tapped across the full height of its strip, and its hi
   browser,
   baseURL,
 }) => {
-  const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
+  const [reader, writer] = await Promise.all([createUser(baseURL), createUser(baseURL)]);
   await callApiAs(baseURL, reader.username, 'POST', '/spaces', {});
   const sendMessages = (count: number) =>
-    say(
+    sendMessagesAs(
       baseURL,
       writer.username,
       reader.username,

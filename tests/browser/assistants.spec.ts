@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
-import { callApiAs, say } from './control.ts';
-import { chatRow, newFriends, signIn } from './people.ts';
+import { callApiAs, sendMessagesAs } from './control.ts';
+import { chatRow, createFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -10,7 +10,7 @@ test('an assistant answers one chat on behalf of the user, and stays silent whil
   page,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   await signIn(page, igor.email, igor.password);
   await page.getByPlaceholder('Поиск чатов').fill('secretary_demo_bot');
   await page.getByText('Секретарь (@secretary_demo_bot)').click();
@@ -34,7 +34,7 @@ test('an assistant answers one chat on behalf of the user, and stays silent whil
   await expect(page.getByRole('menuitem', { name: 'Ассистент: Секретарь' })).toBeVisible();
   await page.keyboard.press('Escape');
 
-  await say(baseURL, marina.username, igor.username, ['Ты где?']);
+  await sendMessagesAs(baseURL, marina.username, igor.username, ['Ты где?']);
   await expect(replies).toHaveCount(1);
   await expect(log.getByText('Ответил бот @secretary_demo_bot')).toBeVisible();
 
@@ -51,9 +51,9 @@ test('an assistant answers one chat on behalf of the user, and stays silent whil
   }
 
   await switchAllAssistants('Выключить ассистента');
-  await say(baseURL, marina.username, igor.username, ['Ау?']);
+  await sendMessagesAs(baseURL, marina.username, igor.username, ['Ау?']);
   await expect(log.getByText('Ау?')).toBeVisible();
   await switchAllAssistants('Включить ассистента');
-  await say(baseURL, marina.username, igor.username, ['Ты тут?']);
+  await sendMessagesAs(baseURL, marina.username, igor.username, ['Ты тут?']);
   await expect(replies).toHaveCount(2);
 });

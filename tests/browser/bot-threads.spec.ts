@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { newPerson } from './control.ts';
+import { createUser } from './control.ts';
 import { chatRow, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { createFinger } from './touch.ts';
@@ -8,7 +8,7 @@ const tab = (page: Page, name: string) => page.getByRole('tab', { name });
 const log = (page: Page) => page.getByRole('log');
 
 async function startBot(page: Page, username: string, name: string) {
-  const person = await newPerson(test.info().project.use.baseURL);
+  const person = await createUser(test.info().project.use.baseURL);
   await signIn(page, person.email, person.password);
   await page.getByPlaceholder('Поиск чатов').fill(username);
   await page.getByText(`${name} (@${username})`).click();

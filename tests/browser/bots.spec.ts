@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { newPerson } from './control.ts';
+import { createUser } from './control.ts';
 import { signIn } from './people.ts';
 import { test } from './test.ts';
 
@@ -10,7 +10,7 @@ test('a user starts a bot, taps its buttons, queries it inline and watches it wr
   page,
   baseURL,
 }) => {
-  const igor = await newPerson(baseURL);
+  const igor = await createUser(baseURL);
   await signIn(page, igor.email, igor.password);
   await page.getByPlaceholder('Поиск чатов').fill('echo_demo_bot');
   await page.getByText('Эхо (@echo_demo_bot)').click();

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { newPerson, say } from './control.ts';
+import { createUser, sendMessagesAs } from './control.ts';
 import { signIn } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -12,10 +12,10 @@ test('dialling a number rings its owner or reports busy; calls stay in the log u
 }) => {
   const phone = `+7999${String(Date.now()).slice(-7)}`;
   const [anna, boris] = await Promise.all([
-    newPerson(baseURL, { displayName: 'Анна Белова' }),
-    newPerson(baseURL, { displayName: 'Борис Громов', phone }),
+    createUser(baseURL, { displayName: 'Анна Белова' }),
+    createUser(baseURL, { displayName: 'Борис Громов', phone }),
   ]);
-  await say(baseURL, boris.username, anna.username, ['Привет!']);
+  await sendMessagesAs(baseURL, boris.username, anna.username, ['Привет!']);
   const [page, borisPage] = await Promise.all([openWindow(browser), openWindow(browser)]);
   await Promise.all([
     signIn(page, anna.email, anna.password),

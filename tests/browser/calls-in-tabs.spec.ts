@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { BROWSER_ARGS, FULL_BROWSER } from './environment.ts';
-import { chatRow, newFriends, signIn, WIDE } from './people.ts';
+import { chatRow, createFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -50,7 +50,7 @@ test('an incoming call rings in one tab, moves to the next when that tab is clos
   browser,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const [caller, first] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, WIDE)]);
   const context = first.context();
   await context.addInitScript(measureAudio);

@@ -1,7 +1,7 @@
 import { type Browser, expect, type Page } from '@playwright/test';
 import { CallNetwork } from '../helpers/call-network.ts';
-import { disconnectUser, newPerson, say } from './control.ts';
-import { chatRow, composer, newFriends, openFriends, recordingTimer, signIn, WIDE } from './people.ts';
+import { createUser, disconnectUser, sendMessagesAs } from './control.ts';
+import { chatRow, composer, createFriends, openFriends, recordingTimer, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { createFinger } from './touch.ts';
 import { openWindow } from './windows.ts';
@@ -119,8 +119,8 @@ test('two users talk, see each other and keep chatting; the call appears in the 
 
 test('a call interrupts a recording for another user, and does not send it', async ({ browser, baseURL }) => {
   const { igor, marina, friends } = await openCallers(browser);
-  const boris = await newPerson(baseURL, { displayName: 'Борис Громов' });
-  await say(baseURL, boris.username, friends.marina.username, ['Расскажешь?']);
+  const boris = await createUser(baseURL, { displayName: 'Борис Громов' });
+  await sendMessagesAs(baseURL, boris.username, friends.marina.username, ['Расскажешь?']);
   await button(marina, 'Назад').tap();
   await marina.getByRole('button', { name: /Борис Громов/ }).tap();
   const { hold } = await createFinger(marina);
@@ -230,7 +230,7 @@ test('a call survives a lost connection, and ends when one user reloads the page
 });
 
 test('a voice recording pauses when the user places a call in another tab', async ({ browser, baseURL }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const recordingTab = await openWindow(browser, WIDE);
   const marinaPage = await openWindow(browser);
   await signIn(marinaPage, marina.email, marina.password);

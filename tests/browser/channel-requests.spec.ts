@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test';
-import { callApiAs, newPerson } from './control.ts';
+import { callApiAs, createUser } from './control.ts';
 import { signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -9,9 +9,9 @@ test("a signed-out user can open a channel's invite link, sign in, request to jo
   baseURL,
 }) => {
   const [anna, vera, oleg] = await Promise.all([
-    newPerson(baseURL, { displayName: 'Анна Белова' }),
-    newPerson(baseURL, { displayName: 'Вера Седова' }),
-    newPerson(baseURL, { displayName: 'Олег Чужой' }),
+    createUser(baseURL, { displayName: 'Анна Белова' }),
+    createUser(baseURL, { displayName: 'Вера Седова' }),
+    createUser(baseURL, { displayName: 'Олег Чужой' }),
   ]);
   const [owner, guest] = await Promise.all([
     openWindow(browser, WIDE),

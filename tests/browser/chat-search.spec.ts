@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
-import { callApiAs, newPerson, say } from './control.ts';
-import { chatRow, composer, newGroup, signIn, WIDE } from './people.ts';
+import { callApiAs, createUser, sendMessagesAs } from './control.ts';
+import { chatRow, composer, createGroup, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -11,10 +11,10 @@ for (const [name, options] of Object.entries({ wide: WIDE, phone: PHONE })) {
     browser,
     baseURL,
   }) => {
-    const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
+    const [reader, writer] = await Promise.all([createUser(baseURL), createUser(baseURL)]);
     const texts = Array.from({ length: 130 }, (_, index) => `Сообщение ${index + 1}`);
     for (const index of [2, 60, 120]) texts[index] = `Поедем на дачу №${index} #лето`;
-    await say(baseURL, writer.username, reader.username, texts);
+    await sendMessagesAs(baseURL, writer.username, reader.username, texts);
     const page = await openWindow(browser, options);
     await signIn(page, reader.email, reader.password);
     await chatRow(page, writer.displayName).click();
@@ -52,10 +52,13 @@ for (const [name, options] of Object.entries({ wide: WIDE, phone: PHONE })) {
 }
 
 test('search results name senders who have left the group', async ({ browser, baseURL }) => {
-  const { igor, marina, groupId } = await newGroup(baseURL);
-  const messageId = await say(baseURL, marina.username, groupId, ['Верну палатку весной']);
+  const { igor, marina, groupId } = await createGroup(baseURL);
+  const messageId = await sendMessagesAs(baseURL, marina.username, groupId, ['Верну палатку весной']);
   await callApiAs(baseURL, igor.username, 'POST', `/conversations/${groupId}/read`, { messageId });
-  await say(baseURL, igor.username, groupId, [...Array(60).fill('Жду'), 'Где палатка? Верни палатку!']);
+  await sendMessagesAs(baseURL, igor.username, groupId, [
+    ...Array(60).fill('Жду'),
+    'Где палатка? Верни палатку!',
+  ]);
   await callApiAs(baseURL, igor.username, 'DELETE', `/conversations/${groupId}/members/${marina.userId}`);
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);

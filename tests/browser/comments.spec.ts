@@ -1,7 +1,7 @@
 import { expect } from '@playwright/test';
 import { groupStub, messageStub } from '../../server/demo/stub-text.ts';
-import { callApiAs, say } from './control.ts';
-import { chatRow, composer, newFriends, newGroup, signIn, WIDE } from './people.ts';
+import { callApiAs, sendMessagesAs } from './control.ts';
+import { chatRow, composer, createFriends, createGroup, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -9,7 +9,7 @@ test('comments follow edits of their post, close with it, and let the user copy 
   browser,
   baseURL,
 }) => {
-  const { igor, marina, groupId } = await newGroup(baseURL);
+  const { igor, marina, groupId } = await createGroup(baseURL);
   const callApi = (method: string, path: string, body?: object) =>
     callApiAs(baseURL, igor.username, method, `/conversations/${groupId}/${path}`, body);
   await callApi('PATCH', 'metadata', {
@@ -17,7 +17,7 @@ test('comments follow edits of their post, close with it, and let the user copy 
     metadataCryptoFormat: 'STUB_V1',
     discussionsEnabled: true,
   });
-  const postId = await say(baseURL, igor.username, groupId, ['Встреча в шесть']);
+  const postId = await sendMessagesAs(baseURL, igor.username, groupId, ['Встреча в шесть']);
   await callApi('POST', `messages/${postId}/discussion`);
 
   const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
@@ -55,7 +55,7 @@ test('comments follow edits of their post, close with it, and let the user copy 
 
 /** Creates a channel whose posts can be commented on. */
 async function newChannel(baseURL: string | undefined, posts: string[]) {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const callApi = <Result>(method: string, path: string, body: object) =>
     callApiAs<Result>(baseURL, igor.username, method, `/conversations/${path}`, body);
   const { conversation } = await callApi<{ conversation: { id: string } }>('POST', 'group', {
@@ -64,7 +64,7 @@ async function newChannel(baseURL: string | undefined, posts: string[]) {
     channelUsername: `rivers_${igor.userId.slice(0, 8)}`,
   });
   await callApi('PATCH', `${conversation.id}/metadata`, { discussionsEnabled: true });
-  await say(baseURL, igor.username, conversation.id, posts);
+  await sendMessagesAs(baseURL, igor.username, conversation.id, posts);
   return { marina };
 }
 

@@ -1,6 +1,6 @@
 import { expect, type Locator, type Page } from '@playwright/test';
-import { say } from './control.ts';
-import { composer, newFriends, send, setVisibility, signIn, WIDE } from './people.ts';
+import { sendMessagesAs } from './control.ts';
+import { composer, createFriends, send, setVisibility, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
@@ -16,8 +16,8 @@ const readStyledRuns = (page: Page) =>
 
 test.use(WIDE);
 test.beforeEach(async ({ page, baseURL }) => {
-  const { igor } = await newFriends(baseURL);
-  await say(baseURL, 'sonya_klim', igor.username, ['Ты идёшь?']);
+  const { igor } = await createFriends(baseURL);
+  await sendMessagesAs(baseURL, 'sonya_klim', igor.username, ['Ты идёшь?']);
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
   await composer(page).click();

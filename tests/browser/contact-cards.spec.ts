@@ -1,13 +1,13 @@
 import { readFile } from 'node:fs/promises';
 import { expect } from '@playwright/test';
-import { callApiAs, newPerson } from './control.ts';
+import { callApiAs, createUser } from './control.ts';
 import { openFriends } from './people.ts';
 import { test } from './test.ts';
 import { createFinger } from './touch.ts';
 
 test('a contact is sent as a card, from which it can be saved or messaged', async ({ browser, baseURL }) => {
   const { igor, marina, friends } = await openFriends(browser);
-  const anton = await newPerson(baseURL, { displayName: 'Антон Скамейкин', phone: '+79990007788' });
+  const anton = await createUser(baseURL, { displayName: 'Антон Скамейкин', phone: '+79990007788' });
   await callApiAs(baseURL, anton.username, 'PATCH', '/users/me/privacy', { phone: 'EVERYONE' });
   await callApiAs(baseURL, friends.igor.username, 'POST', `/contacts/${anton.userId}`);
 

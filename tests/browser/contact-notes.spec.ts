@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect } from '@playwright/test';
 import { callApiAs } from './control.ts';
-import { composer, newGroup, openFriends, signIn } from './people.ts';
+import { composer, createGroup, openFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 
 test('a contact gets a name and a note, which survives a failed save, and is found by scanning a QR image', async ({
@@ -53,7 +53,7 @@ for (const place of ['on screen', 'behind a chat']) {
     page,
     baseURL,
   }) => {
-    const { igor, marina, groupId } = await newGroup(baseURL);
+    const { igor, marina, groupId } = await createGroup(baseURL);
     await signIn(page, igor.email, igor.password);
     await page.goto(`/profile/${marina.userId}`);
     await page.getByRole('button', { name: 'Добавить в контакты' }).click();

@@ -1,8 +1,8 @@
 /**
  * Client for the server's control port, which replaces mailboxes and telephones:
  *
- *   const anna = await newPerson(baseURL);        // a new account, ready to sign in
- *   await mailedCode(baseURL, anna.email);
+ *   const anna = await createUser(baseURL);        // a new account, ready to sign in
+ *   await getMailedCode(baseURL, anna.email);
  */
 import { expect } from '@playwright/test';
 import { ports } from '../../server/ports.ts';
@@ -38,7 +38,7 @@ async function callControlPort<Result>(
   return (response.status === 204 ? undefined : await response.json()) as Result;
 }
 
-export const newPerson = (
+export const createUser = (
   pageUrl: string | undefined,
   profile: Partial<Person & { phone: string; birthday: string }> = {},
 ) => callControlPort<Person>(pageUrl, 'POST', '/accounts', profile);
@@ -68,14 +68,14 @@ async function listMails(pageUrl: string | undefined, email: string) {
 }
 
 /** Returns the newest code in a user's mailbox. */
-export async function mailedCode(pageUrl: string | undefined, email: string): Promise<string> {
+export async function getMailedCode(pageUrl: string | undefined, email: string): Promise<string> {
   const code = (await listMails(pageUrl, email)).find((mail) => mail.code)?.code;
   if (!code) throw new Error(`no code was mailed to ${email}`);
   return code;
 }
 
 /** Returns the password generated for an account that another user has registered. */
-export async function mailedPassword(pageUrl: string | undefined, email: string): Promise<string> {
+export async function getMailedPassword(pageUrl: string | undefined, email: string): Promise<string> {
   const password = (await listMails(pageUrl, email))
     .map(({ text }) => /пароль:\s+(\S+)/.exec(text)?.[1])
     .find(Boolean);
@@ -84,14 +84,14 @@ export async function mailedPassword(pageUrl: string | undefined, email: string)
 }
 
 /** Simulates the call that verifies a phone number. */
-export const callFrom = (pageUrl: string | undefined, phone: string) =>
+export const simulateCallFrom = (pageUrl: string | undefined, phone: string) =>
   callControlPort(pageUrl, 'POST', '/phone-calls', { phone });
 
 /**
  * Sends messages as a user, to another user or into a chat, without a window. Works only until a client has
  * created a key for the chat. Returns the ID of the last message.
  */
-export async function say(
+export async function sendMessagesAs(
   pageUrl: string | undefined,
   username: string,
   to: string,

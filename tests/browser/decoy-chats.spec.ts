@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { callApiAs, newPerson, say } from './control.ts';
+import { callApiAs, createUser, sendMessagesAs } from './control.ts';
 import { chatRow, composer, goTo, setPins, signIn, typePin } from './people.ts';
 import { test } from './test.ts';
 
@@ -38,10 +38,10 @@ test('behind the decoy PIN, chats behave like any others, and nothing real is vi
   baseURL,
 }) => {
   const [anna, boris] = await Promise.all([
-    newPerson(baseURL, { displayName: 'Анна Белова' }),
-    newPerson(baseURL, { displayName: 'Борис Ким' }),
+    createUser(baseURL, { displayName: 'Анна Белова' }),
+    createUser(baseURL, { displayName: 'Борис Ким' }),
   ]);
-  await say(baseURL, boris.username, anna.username, ['Код от сейфа 4711']);
+  await sendMessagesAs(baseURL, boris.username, anna.username, ['Код от сейфа 4711']);
   await signIn(page, anna.email, anna.password);
   await chatRow(page, 'Борис Ким').click();
   await expect(inChat(page, 'Код от сейфа 4711')).toBeVisible();

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { expect } from '@playwright/test';
 import { sendEncryptedFileTo } from '../helpers/encrypted-files.ts';
-import { callApiAs, say } from './control.ts';
-import { chatRow, newFriends, signIn, WIDE } from './people.ts';
+import { callApiAs, sendMessagesAs } from './control.ts';
+import { chatRow, createFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -17,7 +17,7 @@ const PHOTO_DESCRIPTION = {
 
 /** Creates a chat in which Marina can send and delete messages: a direct one with Igor, or her own feed. */
 async function createMarinasChat(pageUrl: string | undefined, kind: 'chat' | 'feed') {
-  const { igor, marina } = await newFriends(pageUrl);
+  const { igor, marina } = await createFriends(pageUrl);
   const callApi = <Result>(method: string, path: string, body?: object) =>
     callApiAs<Result>(pageUrl, marina.username, method, path, body);
   await callApi('POST', `/contacts/${igor.userId}`);
@@ -79,7 +79,7 @@ test('a deleted message disappears from search results and from the reply previe
   baseURL,
 }) => {
   const { igor, marina, deleteNewestMessage } = await createMarinasChat(baseURL, 'chat');
-  await say(baseURL, marina.username, igor.username, ['Код 1234 #код', 'Код 5678 #код']);
+  await sendMessagesAs(baseURL, marina.username, igor.username, ['Код 1234 #код', 'Код 5678 #код']);
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   await chatRow(page, 'Марина Ветрова').click();

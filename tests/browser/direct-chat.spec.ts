@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test';
-import { callApiAs, mailedCode, newPerson } from './control.ts';
+import { callApiAs, createUser, getMailedCode } from './control.ts';
 import { chatRow, composer, openFriends, send, setVisibility, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -70,7 +70,7 @@ test('messages written offline arrive later, and survive a reload', async ({ bro
 });
 
 test('users find each other by name and start to chat', async ({ browser, baseURL }) => {
-  const people = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
+  const people = await Promise.all([createUser(baseURL), createUser(baseURL)]);
   const [timur, lena] = await Promise.all([openWindow(browser), openWindow(browser, WIDE)]);
   await Promise.all([
     signIn(timur, people[0].email, people[0].password),
@@ -136,7 +136,7 @@ test('an open chat shows that the other user has deleted their account', async (
   const { email, username } = friends.marina;
   await expect(igor.getByRole('button', { name: 'Позвонить' })).toBeVisible();
   await callApiAs(baseURL, username, 'POST', '/users/me/delete/request');
-  const code = await mailedCode(baseURL, email);
+  const code = await getMailedCode(baseURL, email);
   await callApiAs(baseURL, username, 'POST', '/users/me/delete/confirm', { code });
   await expect(igor.getByRole('heading', { name: 'Удалённый аккаунт' })).toBeVisible();
   await expect(igor.getByText('Аккаунт удалён', { exact: true })).toBeVisible();

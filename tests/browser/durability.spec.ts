@@ -5,7 +5,7 @@ import {
   expect,
   type Page,
 } from '@playwright/test';
-import { newPerson, say } from './control.ts';
+import { createUser, sendMessagesAs } from './control.ts';
 import { BROWSER_ARGS, FULL_BROWSER } from './environment.ts';
 import { createKillableBrowser } from './killable-browser.ts';
 import { chatRow, composer, openFriends, pickFiles, send, signIn, WIDE } from './people.ts';
@@ -20,10 +20,10 @@ async function openNewChat(
   options: BrowserContextOptions = {},
 ) {
   const [anna, boris] = await Promise.all([
-    newPerson(baseURL, { displayName: 'Анна Белова' }),
-    newPerson(baseURL, { displayName: 'Борис Лунин' }),
+    createUser(baseURL, { displayName: 'Анна Белова' }),
+    createUser(baseURL, { displayName: 'Борис Лунин' }),
   ]);
-  await say(baseURL, boris.username, anna.username, ['Привет!']);
+  await sendMessagesAs(baseURL, boris.username, anna.username, ['Привет!']);
   const context = await browser.newContext({ ...WIDE, baseURL, ...options });
   const page = await context.newPage();
   await signIn(page, anna.email, anna.password);
@@ -203,7 +203,7 @@ test('two tabs stay up to date even if one is closed and opened again while mess
       { length: to - from },
       (_, index) => `Строка ${from + index} ${'и ещё '.repeat(50)}`,
     );
-    return say(baseURL, boris.username, anna.username, texts);
+    return sendMessagesAs(baseURL, boris.username, anna.username, texts);
   };
   await sendMessages(0, 100);
   const first = await openAnotherTab(context);
@@ -268,7 +268,7 @@ test('messages of closed tabs are sent by the remaining one, which shares its da
 test('the app opens even if a large database copy is stored next to its own database', async ({
   baseURL,
 }) => {
-  const anna = await newPerson(baseURL, { displayName: 'Анна Белова' });
+  const anna = await createUser(baseURL, { displayName: 'Анна Белова' });
   const killable = await createKillableBrowser();
   try {
     const page = await (await killable.start()).contexts()[0]!.newPage();
@@ -333,7 +333,7 @@ test('a draft survives a reload, but the next user to sign in finds nothing of t
   await signOut();
   await page.unroute('**/messages');
 
-  const vera = await newPerson(baseURL, { displayName: 'Вера Грач' });
+  const vera = await createUser(baseURL, { displayName: 'Вера Грач' });
   await signIn(page, vera.email, vera.password);
   await expect(page.getByText('Выберите чат, чтобы начать переписку')).toBeVisible();
   await expect(page.getByRole('button', { name: /Уведомления/ })).toBeVisible();
@@ -369,10 +369,10 @@ test('the app starts offline, and messages written offline are sent later', asyn
 
 test('a message marked as sending survives if the browser is killed at that moment', async ({ baseURL }) => {
   const [anna, boris] = await Promise.all([
-    newPerson(baseURL, { displayName: 'Анна Белова' }),
-    newPerson(baseURL, { displayName: 'Борис Лунин' }),
+    createUser(baseURL, { displayName: 'Анна Белова' }),
+    createUser(baseURL, { displayName: 'Борис Лунин' }),
   ]);
-  await say(baseURL, boris.username, anna.username, ['Привет!']);
+  await sendMessagesAs(baseURL, boris.username, anna.username, ['Привет!']);
   const killable = await createKillableBrowser();
   try {
     const startBrowser = async () => {
@@ -436,12 +436,13 @@ test('with full storage, new messages are still displayed, along with a notice t
   const { origin } = new URL(baseURL!);
   await session.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
   const longText = 'и ещё '.repeat(5000);
-  const vera = await newPerson(baseURL, { displayName: 'Вера Зимина' });
+  const vera = await createUser(baseURL, { displayName: 'Вера Зимина' });
   const laterButton = page.getByRole('button', { name: 'Позже' });
   // In a chat that is not open: a busy browser would take half a minute to render so much text.
-  while (!(await laterButton.isVisible())) await say(baseURL, vera.username, anna.username, [longText]);
+  while (!(await laterButton.isVisible()))
+    await sendMessagesAs(baseURL, vera.username, anna.username, [longText]);
   await laterButton.click();
-  await say(baseURL, boris.username, anna.username, [longText, 'Последнее']);
+  await sendMessagesAs(baseURL, boris.username, anna.username, [longText, 'Последнее']);
   await expect(findMessage(page, 'Последнее')).toBeVisible();
   await expect(page.getByRole('log').getByRole('article')).toHaveCount(3);
 });

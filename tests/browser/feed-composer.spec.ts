@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, type Page } from '@playwright/test';
 import { callApiAs } from './control.ts';
-import { newFriends, openAs, setVisibility, signIn, WIDE } from './people.ts';
+import { createFriends, openAs, setVisibility, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -28,7 +28,7 @@ test('a post whose upload was interrupted waits above the feed, and is sent once
   browser,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   await callApiAs(baseURL, marina.username, 'POST', `/contacts/${igor.userId}`);
   const [writer, reader] = await Promise.all([openWindow(browser), openWindow(browser)]);
   await Promise.all([openFeed(writer, marina), openFeed(reader, igor)]);
@@ -54,7 +54,7 @@ test("a draft post survives a reload, a resize and the browser's back button", a
   browser,
   baseURL,
 }) => {
-  const { igor } = await newFriends(baseURL);
+  const { igor } = await createFriends(baseURL);
   const page = await openWindow(browser, { viewport: { width: 1500, height: 900 } });
   await openFeed(page, igor);
   await field(page).fill('Куда поедем?');
@@ -86,7 +86,7 @@ test('a voice recording for the feed pauses while its composer is out of view', 
   browser,
   baseURL,
 }) => {
-  const { marina } = await newFriends(baseURL);
+  const { marina } = await createFriends(baseURL);
   const page = await openWindow(browser, { viewport: { width: 1280, height: 600 } });
   await openFeed(page, marina);
   const buffer = readFileSync('server/demo/files/noch.jpg');

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { expect } from '@playwright/test';
 import { type FileDescription, sendEncryptedFileTo } from '../helpers/encrypted-files.ts';
 import { callApiAs } from './control.ts';
-import { newFriends, signIn, WIDE } from './people.ts';
+import { createFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 const FILES: [path: string, FileDescription][] = [
@@ -20,7 +20,7 @@ for (const [size, options] of [
   ['phone', { hasTouch: true, viewport: { width: 390, height: 844 } }],
 ] as const) {
   test(`voice messages and videos in posts play in the feed (${size})`, async ({ browser, baseURL }) => {
-    const { igor, marina } = await newFriends(baseURL);
+    const { igor, marina } = await createFriends(baseURL);
     await callApiAs(baseURL, marina.username, 'POST', `/contacts/${igor.userId}`);
     const feed = await callApiAs<{ conversationId: string }>(
       baseURL,

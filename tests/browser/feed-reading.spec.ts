@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test';
-import { callApiAs, newPerson, say } from './control.ts';
+import { callApiAs, createUser, sendMessagesAs } from './control.ts';
 import { signIn, waitUntilStable } from './people.ts';
 import { test } from './test.ts';
 import { createFinger } from './touch.ts';
@@ -9,12 +9,12 @@ test('new posts are counted without moving the feed, and swiping switches betwee
   browser,
 }) => {
   const { baseURL } = test.info().project.use;
-  const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
+  const [reader, writer] = await Promise.all([createUser(baseURL), createUser(baseURL)]);
   await callApiAs(baseURL, writer.username, 'POST', `/contacts/${reader.userId}`);
   await callApiAs(baseURL, reader.username, 'POST', '/spaces', {});
   const feed = await callApiAs<{ conversationId: string }>(baseURL, writer.username, 'POST', '/feed/my', {});
   const post = (from: number, to: number) =>
-    say(
+    sendMessagesAs(
       baseURL,
       writer.username,
       feed.conversationId,

@@ -1,7 +1,7 @@
 import { expect } from '@playwright/test';
 import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
-import { callApiAs, say } from './control.ts';
-import { newFriends, signIn, WIDE } from './people.ts';
+import { callApiAs, sendMessagesAs } from './control.ts';
+import { createFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -9,7 +9,7 @@ test('replying to a post opens the chat with its author, quotes the post, and le
   browser,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   await callApiAs(baseURL, marina.username, 'POST', `/contacts/${igor.userId}`);
   const [writer, reader] = await Promise.all([openWindow(browser), openWindow(browser, WIDE)]);
   await Promise.all([
@@ -38,7 +38,7 @@ test('replying to a post opens the chat with its author, quotes the post, and le
 });
 
 test('a reply from the feed goes to the topic of its message', async ({ browser, baseURL }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const callApi = <Result>(method: string, path: string, body: object) =>
     callApiAs<Result>(baseURL, marina.username, method, `/conversations/${path}`, body);
   const { conversation } = await callApi<{ conversation: { id: string } }>('POST', 'group', {
@@ -53,7 +53,9 @@ test('a reply from the feed goes to the topic of its message', async ({ browser,
   const { topic } = await callApi<{ topic: { id: string } }>('POST', `${id}/topics`, {
     titleCiphertext: topicStub(id, 'Маршрут'),
   });
-  const questionId = await say(baseURL, marina.username, id, ['Кто знает мост?'], { threadId: topic.id });
+  const questionId = await sendMessagesAs(baseURL, marina.username, id, ['Кто знает мост?'], {
+    threadId: topic.id,
+  });
   await callApi('PUT', `${id}/messages/${questionId}/feed`, {});
 
   const page = await openWindow(browser, { hasTouch: true });

@@ -1,7 +1,7 @@
 import { type Browser, expect, type Page, type Route } from '@playwright/test';
 import { sendEncryptedFile } from '../helpers/encrypted-files.ts';
-import { newPerson, say } from './control.ts';
-import { composer, newFriends, signIn, WIDE } from './people.ts';
+import { createUser, sendMessagesAs } from './control.ts';
+import { composer, createFriends, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -17,15 +17,15 @@ test('messages of every kind are forwarded to two chats once, even if one file f
   browser,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const others = await Promise.all(
-    ['Тимур Ахметов', 'Лена Орлова'].map((displayName) => newPerson(baseURL, { displayName })),
+    ['Тимур Ахметов', 'Лена Орлова'].map((displayName) => createUser(baseURL, { displayName })),
   );
-  for (const other of others) await say(baseURL, other.username, igor.username, ['Я тут']);
-  await say(baseURL, marina.username, igor.username, ['Вот всё, что есть']);
+  for (const other of others) await sendMessagesAs(baseURL, other.username, igor.username, ['Я тут']);
+  await sendMessagesAs(baseURL, marina.username, igor.username, ['Вот всё, что есть']);
   const description = { name: 'план.txt', mime: 'text/plain', kind: 'file' as const };
   await sendEncryptedFile(baseURL, marina.username, igor.userId, description, 5, () => Buffer.from('Plan!'));
-  await say(baseURL, marina.username, igor.username, [LOCATION, CONTACT, POLL]);
+  await sendMessagesAs(baseURL, marina.username, igor.username, [LOCATION, CONTACT, POLL]);
 
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
@@ -61,10 +61,10 @@ test('messages of every kind are forwarded to two chats once, even if one file f
 
 /** Opens Igor's chat with Marina, and creates another user he can forward messages to. */
 async function openChatToForward(browser: Browser, baseURL: string | undefined) {
-  const { igor, marina } = await newFriends(baseURL);
-  const lena = await newPerson(baseURL, { displayName: 'Лена Орлова' });
-  await say(baseURL, lena.username, igor.username, ['Я тут']);
-  await say(baseURL, marina.username, igor.username, ['Это всем']);
+  const { igor, marina } = await createFriends(baseURL);
+  const lena = await createUser(baseURL, { displayName: 'Лена Орлова' });
+  await sendMessagesAs(baseURL, lena.username, igor.username, ['Я тут']);
+  await sendMessagesAs(baseURL, marina.username, igor.username, ['Это всем']);
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
@@ -110,12 +110,12 @@ test('the chats to choose from keep their positions when a message arrives', asy
   await page.getByRole('menuitem', { name: 'Переслать' }).click();
   const rows = page.getByRole('dialog').locator('[id^=chat-row-]');
   await expect(rows).toContainText(['Марина Ветрова', 'Лена Орлова']);
-  await say(baseURL, lena.username, igor.username, ['И ещё вот что']);
+  await sendMessagesAs(baseURL, lena.username, igor.username, ['И ещё вот что']);
   await expect(rows).toContainText(['Это всем', 'И ещё вот что']);
 });
 
 test('a screen opens even if its script fails to load at the first attempt', async ({ browser, baseURL }) => {
-  const { igor } = await newFriends(baseURL);
+  const { igor } = await createFriends(baseURL);
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();

@@ -1,7 +1,7 @@
 import { expect } from '@playwright/test';
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
-import { callApiAs, newPerson, say } from './control.ts';
-import { chatRow, composer, newGroup, openFriends, signIn } from './people.ts';
+import { callApiAs, createUser, sendMessagesAs } from './control.ts';
+import { chatRow, composer, createGroup, openFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -49,8 +49,8 @@ test('going back skips a group that the user was removed from, unless they were 
   page,
   baseURL,
 }) => {
-  const { igor, marina, groupId } = await newGroup(baseURL);
-  await say(baseURL, igor.username, groupId, ['Кто берёт палатку?']);
+  const { igor, marina, groupId } = await createGroup(baseURL);
+  await sendMessagesAs(baseURL, igor.username, groupId, ['Кто берёт палатку?']);
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Группа').click();
   const removeWhileInOtherChat = async () => {
@@ -66,7 +66,7 @@ test('going back skips a group that the user was removed from, unless they were 
   await callApiAs(baseURL, igor.username, 'POST', `/conversations/${groupId}/members`, membership);
   await expect(chatRow(page, 'Группа')).toHaveCount(1);
   await page.goBack();
-  await say(baseURL, igor.username, groupId, ['А котелок?']);
+  await sendMessagesAs(baseURL, igor.username, groupId, ['А котелок?']);
   await expect(page.getByRole('log').getByText('А котелок?')).toBeVisible();
   await expect(page.getByRole('log')).toHaveCount(1);
 
@@ -75,7 +75,7 @@ test('going back skips a group that the user was removed from, unless they were 
   await expect(page).toHaveURL(/\/chats$/);
 
   await callApiAs(baseURL, igor.username, 'POST', `/conversations/${groupId}/members`, membership);
-  await say(baseURL, igor.username, groupId, ['Выходим в семь']);
+  await sendMessagesAs(baseURL, igor.username, groupId, ['Выходим в семь']);
   await chatRow(page, 'Группа').click();
   await removeWhileInOtherChat();
   await page.context().setOffline(true);
@@ -89,15 +89,15 @@ test('an archived group shows its members and its mute setting, and new messages
   browser,
   baseURL,
 }) => {
-  const { igor, marina, groupId } = await newGroup(baseURL);
-  await say(baseURL, igor.username, groupId, ['Идём вдоль берега']);
+  const { igor, marina, groupId } = await createGroup(baseURL);
+  await sendMessagesAs(baseURL, igor.username, groupId, ['Идём вдоль берега']);
   const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'вдоль берега').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Архивировать чат' }).click();
   await page.getByRole('button', { name: /Архивированные чаты/ }).tap();
   await expect(chatRow(page, 'вдоль берега').getByLabel('Без звука')).toBeVisible();
-  await say(baseURL, igor.username, groupId, ['А мост?']);
+  await sendMessagesAs(baseURL, igor.username, groupId, ['А мост?']);
   await chatRow(page, 'А мост?').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Уведомления' }).click();
   await page.getByRole('menuitem', { name: 'Включить уведомления' }).click();
@@ -153,7 +153,7 @@ test('a bot can be made an administrator of a group or space, with the rights ch
   page,
   baseURL,
 }) => {
-  const anna = await newPerson(baseURL);
+  const anna = await createUser(baseURL);
   const callApi = <Result>(method: string, path: string, body?: object) =>
     callApiAs<Result>(baseURL, anna.username, method, path, body);
   const { users } = await callApi<{ users: { id: string }[] }>('GET', '/users/search?username=echo_demo_bot');

@@ -2,8 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { type Browser, expect, type Page } from '@playwright/test';
 import { groupStub, messageStub, topicStub } from '../../server/demo/stub-text.ts';
 import { sendSong, sendVoice } from '../helpers/songs.ts';
-import { callApiAs, say } from './control.ts';
-import { chatRow, newFriends, openFriends, signIn, WIDE, waitUntilStable } from './people.ts';
+import { callApiAs, sendMessagesAs } from './control.ts';
+import { chatRow, createFriends, openFriends, signIn, WIDE, waitUntilStable } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -82,11 +82,14 @@ test('tapping a quote opens its topic, which is then marked as read and keeps it
   browser,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const { id, change, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
   const [food, route] = topicIds;
-  const quoted = await say(baseURL, igor.username, id, ['Идём вдоль берега'], { threadId: route });
-  await say(baseURL, igor.username, id, ['Берём гречку'], { threadId: food, replyToMessageId: quoted });
+  const quoted = await sendMessagesAs(baseURL, igor.username, id, ['Идём вдоль берега'], { threadId: route });
+  await sendMessagesAs(baseURL, igor.username, id, ['Берём гречку'], {
+    threadId: food,
+    replyToMessageId: quoted,
+  });
 
   const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
   await signIn(page, marina.email, marina.password);
@@ -114,7 +117,7 @@ test('tapping a quote opens its topic, which is then marked as read and keeps it
 });
 
 test('the list of topics is displayed beside the messages only if both fit', async ({ browser, baseURL }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const { id, change } = await newGroupWithTopics(baseURL, igor, marina, ['Еда']);
   await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
   const page = await openWindow(browser, { viewport: { width: 800, height: 800 } });
@@ -135,11 +138,11 @@ test('the list of topics is displayed beside the messages only if both fit', asy
 });
 
 test('jumping to the end of one topic leaves the others unread', async ({ browser, baseURL }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const { id, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
   const list = Array.from({ length: 40 }, (_, index) => `Крупа ${index + 1}`);
-  await say(baseURL, igor.username, id, list, { threadId: topicIds[0] });
-  await say(baseURL, igor.username, id, ['Вдоль берега', 'Или лесом', 'Через мост'], {
+  await sendMessagesAs(baseURL, igor.username, id, list, { threadId: topicIds[0] });
+  await sendMessagesAs(baseURL, igor.username, id, ['Вдоль берега', 'Или лесом', 'Через мост'], {
     threadId: topicIds[1],
   });
   const page = await openWindow(browser, WIDE);
@@ -168,12 +171,12 @@ test('reading one topic leaves the others unread, and updates the counts on both
   browser,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const { id, change, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
   const [food, route] = topicIds;
   await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
-  await say(baseURL, igor.username, id, ['Кто берёт котелок?', 'И соль?'], { threadId: food });
-  await say(baseURL, igor.username, id, ['Вдоль берега', 'Через мост'], { threadId: route });
+  await sendMessagesAs(baseURL, igor.username, id, ['Кто берёт котелок?', 'И соль?'], { threadId: food });
+  await sendMessagesAs(baseURL, igor.username, id, ['Вдоль берега', 'Через мост'], { threadId: route });
 
   const [phone, laptop] = await Promise.all([
     openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } }),
@@ -202,8 +205,8 @@ test('reading one topic leaves the others unread, and updates the counts on both
   await expect(chatRow(laptop, 'Поход')).toHaveText(/Через мост$/);
 
   await goBack();
-  await say(baseURL, igor.username, id, ['И чай?'], { threadId: food });
-  await say(baseURL, igor.username, id, ['Или лесом'], { threadId: route });
+  await sendMessagesAs(baseURL, igor.username, id, ['И чай?'], { threadId: food });
+  await sendMessagesAs(baseURL, igor.username, id, ['Или лесом'], { threadId: route });
   await expect(topic(phone, 'Маршрут')).toHaveText(/Или лесом1$/);
   await topic(phone, 'Маршрут').tap();
   await expectInView(phone, 'Или лесом');
@@ -224,11 +227,11 @@ async function openTopicList(
   baseURL: string | undefined,
   { food, route }: Record<'food' | 'route', string[]>,
 ) {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const { id, change, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
   await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
-  await say(baseURL, igor.username, id, food, { threadId: topicIds[0] });
-  await say(baseURL, igor.username, id, route, { threadId: topicIds[1] });
+  await sendMessagesAs(baseURL, igor.username, id, food, { threadId: topicIds[0] });
+  await sendMessagesAs(baseURL, igor.username, id, route, { threadId: topicIds[1] });
   const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Поход').tap();
@@ -278,9 +281,9 @@ test('a reply goes to the topic of its question, and an attached photo stays in 
   browser,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const { id, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
-  await say(baseURL, igor.username, id, ['Берём гречку?'], { threadId: topicIds[0] });
+  await sendMessagesAs(baseURL, igor.username, id, ['Берём гречку?'], { threadId: topicIds[0] });
 
   const page = await openWindow(browser, WIDE);
   await signIn(page, marina.email, marina.password);
@@ -306,16 +309,16 @@ test('a pinned message opens from another topic that has no messages from that t
   browser,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const page = await openWindow(browser, WIDE);
   await signIn(page, marina.email, marina.password); // signs in first, so that the device receives everything
   const { id, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
   const [food, route] = topicIds;
-  const messageId = await say(baseURL, igor.username, id, ['Берём гречку'], { threadId: food });
+  const messageId = await sendMessagesAs(baseURL, igor.username, id, ['Берём гречку'], { threadId: food });
   await callApiAs(baseURL, igor.username, 'POST', `/conversations/${id}/pin`, { messageId });
   const createTexts = (count: number) => Array.from({ length: count }, (_, number) => `Слово ${number}`);
-  await say(baseURL, igor.username, id, createTexts(150), { threadId: food });
-  const newest = await say(baseURL, igor.username, id, createTexts(30), { threadId: route });
+  await sendMessagesAs(baseURL, igor.username, id, createTexts(150), { threadId: food });
+  const newest = await sendMessagesAs(baseURL, igor.username, id, createTexts(30), { threadId: route });
   await callApiAs(baseURL, marina.username, 'POST', `/conversations/${id}/read`, { messageId: newest });
   await chatRow(page, 'Поход').click();
   await page.getByRole('tab', { name: 'Маршрут' }).click();
@@ -330,7 +333,7 @@ test('a draft on the page of scheduled messages of a topic is kept and scheduled
   browser,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const { id, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Палатки']);
   const callApi = <Result>(method: string, body?: object) =>
     callApiAs<Result>(baseURL, marina.username, method, `/conversations/${id}/scheduled-messages`, body);
@@ -377,14 +380,14 @@ test('after a voice message, the next one in its topic plays, even if it is far 
   browser,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const { id, change, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Палатки']);
   const sendVoiceMessage = (topic: number, seconds: number) =>
     sendVoice(baseURL, igor.username, id, seconds, { threadId: topicIds[topic] });
   await sendVoiceMessage(0, 5);
   await sendVoiceMessage(1, 60);
   const texts = Array.from({ length: 20 }, (_, index) => `Гречка ${index}`);
-  await say(baseURL, igor.username, id, texts, { threadId: topicIds[0] });
+  await sendMessagesAs(baseURL, igor.username, id, texts, { threadId: topicIds[0] });
   await sendVoiceMessage(0, 9);
 
   const page = await openWindow(browser);
@@ -403,9 +406,9 @@ test('after a voice message, the next one in its topic plays, even if it is far 
 });
 
 test('the player of a song covers neither topics nor search results', async ({ browser, baseURL }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const { id, change, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда']);
-  await say(baseURL, igor.username, id, ['Берём гречку'], { threadId: topicIds[0] });
+  await sendMessagesAs(baseURL, igor.username, id, ['Берём гречку'], { threadId: topicIds[0] });
   await sendSong(baseURL, igor.username, marina.userId, { name: 'Тишина.wav', seconds: 60 });
   const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
   await signIn(page, marina.email, marina.password);

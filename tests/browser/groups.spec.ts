@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { type Browser, expect, type Page } from '@playwright/test';
 import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
-import { callApiAs, newPerson } from './control.ts';
+import { callApiAs, createUser } from './control.ts';
 import { chatRow, composer, dropResponse, send, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
@@ -15,7 +15,7 @@ const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true };
 async function openNewUser(browser: Browser, displayName: string, options: object) {
   const { baseURL } = test.info().project.use;
   const [person, page] = await Promise.all([
-    newPerson(baseURL, { displayName }),
+    createUser(baseURL, { displayName }),
     openWindow(browser, options),
   ]);
   await signIn(page, person.email, person.password);

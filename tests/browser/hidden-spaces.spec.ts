@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { callApiAs, mailedCode, newPerson } from './control.ts';
+import { callApiAs, createUser, getMailedCode } from './control.ts';
 import { chatRow, openAs, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { createFinger } from './touch.ts';
@@ -26,7 +26,7 @@ test('a space hidden on a device disappears there, and the code word reveals it 
   browser,
   baseURL,
 }) => {
-  const person = await newPerson(baseURL, { displayName: 'Анна Белова' });
+  const person = await createUser(baseURL, { displayName: 'Анна Белова' });
   await joinStudio(baseURL, person.username);
   const [laptop, phone] = await Promise.all([
     openWindow(browser, WIDE),
@@ -53,7 +53,7 @@ test('a space hidden on a device disappears there, and the code word reveals it 
   await laptop.keyboard.press('Escape');
   await saveButton.click();
   await expect(codeField).toBeFocused(); // the code that was already sent is still valid
-  const code = await mailedCode(baseURL, person.email);
+  const code = await getMailedCode(baseURL, person.email);
   await codeField.pressSequentially(code === '000000' ? '000001' : '000000');
   await expect(laptop.getByText('Неверный код. Осталось попыток: 4')).toBeVisible();
   await expect(codeField).toHaveValue('');

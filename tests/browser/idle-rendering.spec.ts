@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
-import { newPerson, say } from './control.ts';
-import { chatRow, newFriends, newGroup, send, signIn, WIDE, waitUntilStable } from './people.ts';
+import { createUser, sendMessagesAs } from './control.ts';
+import { chatRow, createFriends, createGroup, send, signIn, WIDE, waitUntilStable } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -59,7 +59,7 @@ const holdRequest = () => {};
 
 for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
   test(`a ${size} window runs no animations out of view`, async ({ browser, baseURL }) => {
-    const { igor, marina } = await newFriends(baseURL);
+    const { igor, marina } = await createFriends(baseURL);
     const page = await openWindow(browser, options);
     await page.addInitScript(countFrames);
     await page.route(/suggested-bots|open-groups/, holdRequest); // placeholders pulse until the suggestions have loaded
@@ -88,10 +88,10 @@ for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
     baseURL,
   }) => {
     const [igor, marina] = await Promise.all([
-      newPerson(baseURL, { displayName: 'Игорь Соколов' }),
-      newPerson(baseURL, { birthday: '' }), // a card above the chats asks for the birthday
+      createUser(baseURL, { displayName: 'Игорь Соколов' }),
+      createUser(baseURL, { birthday: '' }), // a card above the chats asks for the birthday
     ]);
-    await say(baseURL, igor.username, marina.username, ['Привет!']);
+    await sendMessagesAs(baseURL, igor.username, marina.username, ['Привет!']);
     const page = await openWindow(browser, options);
     await page.addInitScript(recordFirstTop);
     await signIn(page, marina.email, marina.password);
@@ -115,8 +115,8 @@ test('a chat is not painted while another one covers it, and is unchanged afterw
   browser,
   baseURL,
 }) => {
-  const { igor, marina, groupId } = await newGroup(baseURL);
-  await say(baseURL, igor.username, groupId, ['Кто берёт палатку?']);
+  const { igor, marina, groupId } = await createGroup(baseURL);
+  await sendMessagesAs(baseURL, igor.username, groupId, ['Кто берёт палатку?']);
   const page = await openWindow(browser);
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Группа').click();

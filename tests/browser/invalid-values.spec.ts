@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
-import { newPerson, say, sendEvent } from './control.ts';
-import { chatRow, composer, countUnread, newFriends, signIn, WIDE } from './people.ts';
+import { createUser, sendEvent, sendMessagesAs } from './control.ts';
+import { chatRow, composer, countUnread, createFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -32,7 +32,7 @@ test('invalid values in responses only hide names: a chat still opens, also afte
   page,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   await mockInvalidResponses(page, baseURL);
   await signIn(page, igor.email, igor.password);
   const openChat = async () => {
@@ -48,7 +48,7 @@ test('invalid values in responses only hide names: a chat still opens, also afte
 });
 
 test('events with invalid values change nothing', async ({ page, baseURL }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
   await expect(composer(page)).toBeVisible();
@@ -64,7 +64,7 @@ test('events with invalid values change nothing', async ({ page, baseURL }) => {
     ['typing.update', { conversationId, userId: {}, isTyping: {} }],
   ];
   for (const [name, payload] of events) await sendEvent(baseURL, igor.username, name, payload);
-  await say(baseURL, marina.username, igor.username, ['Всё на месте']);
+  await sendMessagesAs(baseURL, marina.username, igor.username, ['Всё на месте']);
   await expect(page.getByRole('log').getByText('Всё на месте')).toBeVisible();
   await expect(findErrorMessages(page)).toHaveCount(0);
   await page.reload();
@@ -89,20 +89,20 @@ async function measureLongestPause(page: Page, action: () => Promise<void>): Pro
 }
 
 test('a long text does not block the app', async ({ browser, baseURL }) => {
-  const { igor, marina } = await newFriends(baseURL);
-  const vera = await newPerson(baseURL, { displayName: 'Вера Грач' });
-  await say(baseURL, vera.username, igor.username, ['Добрый день']);
+  const { igor, marina } = await createFriends(baseURL);
+  const vera = await createUser(baseURL, { displayName: 'Вера Грач' });
+  await sendMessagesAs(baseURL, vera.username, igor.username, ['Добрый день']);
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   const findChat = (name: RegExp) => page.getByRole('button', { name });
   const log = page.getByRole('log');
   await findChat(/Вера Грач/).click();
 
-  await say(baseURL, marina.username, igor.username, ['long '.repeat(120_000)]);
-  await say(baseURL, vera.username, igor.username, ['Коротко']);
+  await sendMessagesAs(baseURL, marina.username, igor.username, ['long '.repeat(120_000)]);
+  await sendMessagesAs(baseURL, vera.username, igor.username, ['Коротко']);
   await expect(log.getByText('Коротко')).toBeVisible();
 
-  await say(baseURL, marina.username, igor.username, ['[b]да[/b] '.repeat(12_000)]);
+  await sendMessagesAs(baseURL, marina.username, igor.username, ['[b]да[/b] '.repeat(12_000)]);
   const pause = await measureLongestPause(page, async () => {
     await findChat(/Марина Ветрова/).click();
     await expect(log.getByText('да да да').first()).toBeVisible();
@@ -156,10 +156,10 @@ const HOSTILE_MESSAGES: [kind: string, tag: string, content: object][] = [
 ];
 
 test('no malformed or oversized message can blank or block a chat', async ({ browser, baseURL }) => {
-  const igor = await newPerson(baseURL, { displayName: 'Игорь Соколов' });
-  const marina = await newPerson(baseURL, { displayName: 'Марина Ветрова' });
+  const igor = await createUser(baseURL, { displayName: 'Игорь Соколов' });
+  const marina = await createUser(baseURL, { displayName: 'Марина Ветрова' });
   const letters = Array.from({ length: 60 }, (_, index) => `Письмо ${index}`);
-  await say(baseURL, igor.username, marina.username, letters);
+  await sendMessagesAs(baseURL, igor.username, marina.username, letters);
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
@@ -168,7 +168,7 @@ test('no malformed or oversized message can blank or block a chat', async ({ bro
   const chat = chatRow(page, marina.displayName);
   const measureMessage = async (text: string, kind: string) => {
     const cpuTime = await measureCpuTime(page, async () => {
-      await say(baseURL, marina.username, igor.username, [text, `После ${kind}`]);
+      await sendMessagesAs(baseURL, marina.username, igor.username, [text, `После ${kind}`]);
       await expect(log.getByText(`После ${kind}`)).toBeInViewport({ timeout: 60_000 }); // the database may be busy
     });
     // Otherwise the list would scroll back to these messages once newer ones push them out of view.

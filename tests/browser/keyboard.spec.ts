@@ -1,7 +1,7 @@
 import { expect, type Locator, type Page } from '@playwright/test';
-import { newPerson, say } from './control.ts';
+import { createUser, sendMessagesAs } from './control.ts';
 import { DEMO_PASSWORD } from './environment.ts';
-import { chatRow, composer, newFriends, recordingTimer, signIn, WIDE } from './people.ts';
+import { chatRow, composer, createFriends, recordingTimer, signIn, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -46,8 +46,8 @@ test("selecting a chat focuses its composer; Escape first clears a search, then 
   page,
   baseURL,
 }) => {
-  const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
-  await say(baseURL, writer.username, reader.username, ['Привет!']);
+  const [reader, writer] = await Promise.all([createUser(baseURL), createUser(baseURL)]);
+  await sendMessagesAs(baseURL, writer.username, reader.username, ['Привет!']);
   await signIn(page, reader.email, reader.password);
   const chat = chatRow(page, writer.displayName);
   await chat.click();
@@ -76,7 +76,7 @@ test('without a mouse, a user finds a chat, replies, edits and deletes, and neve
   page,
   baseURL,
 }) => {
-  const { igor } = await newFriends(baseURL);
+  const { igor } = await createFriends(baseURL);
   await signIn(page, igor.email, igor.password);
   const search = page.getByPlaceholder('Поиск чатов');
   await page.setViewportSize({ width: 1280, height: 500 });
@@ -126,8 +126,8 @@ test('elements that the keyboard reaches in a chat are visible, and not behind t
   page,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
-  await say(baseURL, marina.username, igor.username, Array(30).fill('Привет!'));
+  const { igor, marina } = await createFriends(baseURL);
+  await sendMessagesAs(baseURL, marina.username, igor.username, Array(30).fill('Привет!'));
   await signIn(page, igor.email, igor.password);
   await chatRow(page, 'Марина Ветрова').click();
   await expect(composer(page)).toBeFocused();
@@ -149,7 +149,7 @@ test('without a mouse, a user sends a file and a voice message, and browses an a
   page,
   baseURL,
 }) => {
-  const { igor } = await newFriends(baseURL);
+  const { igor } = await createFriends(baseURL);
   await signIn(page, igor.email, igor.password);
   await activateByKey(chatRow(page, 'Марина Ветрова'), 'Enter');
   await expect(composer(page)).toBeFocused();
@@ -188,7 +188,7 @@ test('without a mouse, a user sends a file and a voice message, and browses an a
 });
 
 test('without a mouse, a user creates a group and changes a setting', async ({ page, baseURL }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   await signIn(page, igor.email, igor.password);
   await activateByKey(button(page, 'Меню'), 'Space');
   await activateByKey(page.getByRole('menuitem', { name: 'Создать группу' }), 'Space', 'ArrowDown');
@@ -220,7 +220,7 @@ test('without a mouse, a user answers and ends a call, and is back in the chat a
   browser,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const [igorPage, marinaPage] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, WIDE)]);
   await Promise.all([
     signIn(igorPage, igor.email, igor.password),

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { chatRow, composer, newFriends, openFriends, signIn, WIDE, waitUntilStable } from './people.ts';
+import { chatRow, composer, createFriends, openFriends, signIn, WIDE, waitUntilStable } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -77,7 +77,7 @@ for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
     browser,
     baseURL,
   }) => {
-    const { igor, marina } = await newFriends(baseURL);
+    const { igor, marina } = await createFriends(baseURL);
     const page = await openWindow(browser, options);
     await signIn(page, marina.email, marina.password);
     const openMenu = () => chatRow(page, igor.displayName).click({ button: 'right' });
@@ -99,7 +99,7 @@ for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
 }
 
 test('Escape closes nothing in a chat that is covered by the feed', async ({ page, baseURL }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   await page.setViewportSize(WIDE.viewport);
   await signIn(page, marina.email, marina.password);
   await chatRow(page, igor.displayName).click();
@@ -119,7 +119,7 @@ test("a chat left with the browser's back button opens again with the forward bu
   page,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   await signIn(page, marina.email, marina.password);
   const chat = page.getByRole('log');
   await page.evaluate(() => new Promise((idle) => requestIdleCallback(idle))); // on a busy page the click would become a long press
@@ -136,7 +136,7 @@ test('a profile loaded by its URL in a wide window opens over the chat list, and
   page,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   await page.setViewportSize(WIDE.viewport);
   await signIn(page, marina.email, marina.password);
   await page.goto(`/profile/${igor.userId}`);

@@ -1,11 +1,11 @@
 import { expect, type Page } from '@playwright/test';
-import { newPerson, say } from './control.ts';
+import { createUser, sendMessagesAs } from './control.ts';
 import {
   cancelReload,
   chatRow,
   countUnread,
+  createFriends,
   goTo,
-  newFriends,
   signIn,
   WIDE,
   waitUntilStable,
@@ -21,7 +21,7 @@ const findNoteField = (page: Page, bot: string) =>
   page.frameLocator(`iframe[title="${bot}"]`).getByLabel('Заметка');
 
 async function signInAndOpenApp(page: Page, baseURL: string | undefined) {
-  const { email, password } = await newPerson(baseURL, { displayName: 'Анна Белова' });
+  const { email, password } = await createUser(baseURL, { displayName: 'Анна Белова' });
   await signIn(page, email, password);
   await openApp(page, 'echo_demo_bot');
   await page.getByRole('button', { name: 'Начать' }).click();
@@ -104,7 +104,7 @@ test('the button that opened a mini app restores it, and opening another one of 
   baseURL,
 }) => {
   const page = await openWindow(browser, { viewport: { width: 390, height: 800 }, hasTouch: true });
-  const { email, password } = await newPerson(baseURL);
+  const { email, password } = await createUser(baseURL);
   await signIn(page, email, password);
   await page.getByPlaceholder('Поиск чатов').fill('echo_demo_bot');
   await page.getByText('Эхо (@echo_demo_bot)').click();
@@ -145,7 +145,7 @@ test('messages in a chat below a mini app are marked as read once it is minimise
   browser,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, igor.email, igor.password);
   await openApp(page, 'echo_demo_bot');
@@ -162,7 +162,7 @@ test('messages in a chat below a mini app are marked as read once it is minimise
   await page.getByRole('button', { name: 'Развернуть мини-приложение' }).tap();
   await expect(findNoteField(page, 'Эхо')).toBeInViewport();
 
-  await say(baseURL, marina.username, igor.username, ['Ты тут?']);
+  await sendMessagesAs(baseURL, marina.username, igor.username, ['Ты тут?']);
   await expect(page.getByRole('log').getByText('Ты тут?')).toBeAttached();
   expect(await waitUntilStable(readUnreadCount)).toBe(1);
   await minimizeButton.tap();

@@ -1,12 +1,12 @@
 import { expect, type Page } from '@playwright/test';
-import { newPerson } from './control.ts';
+import { createUser } from './control.ts';
 import { signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
 /** Opens the mini app of a bot by its link, as a new user. */
 async function openApp(page: Page, baseURL: string | undefined, bot: string) {
-  const { email, password } = await newPerson(baseURL, { displayName: 'Пётр Зимин' });
+  const { email, password } = await createUser(baseURL, { displayName: 'Пётр Зимин' });
   await signIn(page, email, password);
   await page.goto(`/miniapp/${bot}`);
   await page.getByRole('button', { name: 'Начать' }).click();
@@ -161,7 +161,7 @@ test('a mini app shows one prompt at a time, and only while it is visible', asyn
 
 test('a mini app that cannot be launched shows an error', async ({ browser, baseURL }) => {
   const page = await openWindow(browser, WIDE);
-  const { email, password } = await newPerson(baseURL);
+  const { email, password } = await createUser(baseURL);
   await signIn(page, email, password);
   await page.goto('/miniapp/door_keeper_bot'); // this bot has no mini app
   await expect(page.getByText('Не удалось открыть мини-приложение')).toBeVisible();

@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test';
-import { newPerson } from './control.ts';
+import { createUser } from './control.ts';
 import { setPins, signIn, typePin } from './people.ts';
 import { test } from './test.ts';
 
@@ -17,7 +17,7 @@ test('in the desktop shell, a mini app has a separate window that is served by t
   context,
   baseURL,
 }) => {
-  const { email, password } = await newPerson(baseURL, { displayName: 'Анна Белова' });
+  const { email, password } = await createUser(baseURL, { displayName: 'Анна Белова' });
   const main = await context.newPage();
   await main.addInitScript(() => {
     const page = window as unknown as ShellPage;

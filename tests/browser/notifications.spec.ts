@@ -1,10 +1,10 @@
 import { expect, type Page } from '@playwright/test';
-import { newPerson, say } from './control.ts';
+import { createUser, sendMessagesAs } from './control.ts';
 import { chatRow, signIn } from './people.ts';
 import { test } from './test.ts';
 import { BROWSER_STATE, mockBrowser, readBrowserState, setForeground } from './walks/browser-mocks.ts';
 
-const newThreePeople = (url?: string) => Promise.all([newPerson(url), newPerson(url), newPerson(url)]);
+const newThreePeople = (url?: string) => Promise.all([createUser(url), createUser(url), createUser(url)]);
 
 /** Returns the texts of all displayed notifications. */
 const readNotifications = async (page: Page) => (await readBrowserState(page)).notifications.join();
@@ -14,7 +14,8 @@ test('clicking a notification opens its chat, even if that is covered by another
   baseURL,
 }) => {
   const [anna, igor, marina] = await newThreePeople(baseURL);
-  for (const friend of [igor, marina]) await say(baseURL, friend.username, anna.username, ['Привет']);
+  for (const friend of [igor, marina])
+    await sendMessagesAs(baseURL, friend.username, anna.username, ['Привет']);
   await page.addInitScript(mockBrowser, BROWSER_STATE);
   await signIn(page, anna.email, anna.password);
   await expect(chatRow(page, igor.displayName)).toBeVisible();
@@ -24,7 +25,7 @@ test('clicking a notification opens its chat, even if that is covered by another
     [igor, 'Третье'],
   ] as const) {
     await setForeground(page, false);
-    await say(baseURL, friend.username, anna.username, [text]);
+    await sendMessagesAs(baseURL, friend.username, anna.username, [text]);
     await expect.poll(() => readNotifications(page)).toContain(text);
     await setForeground(page, true, text);
     const message = page.getByRole('log').last().getByText(text, { exact: true });
@@ -40,7 +41,7 @@ test('a chat covered by one opened from a notification reopens at its first unre
 }) => {
   const [anna, igor, marina] = await newThreePeople(baseURL);
   const old = Array.from({ length: 30 }, (_, index) => `Сообщение ${index}`);
-  await say(baseURL, igor.username, anna.username, old);
+  await sendMessagesAs(baseURL, igor.username, anna.username, old);
   await page.addInitScript(mockBrowser, BROWSER_STATE);
   await signIn(page, anna.email, anna.password);
   await chatRow(page, igor.displayName).click();
@@ -52,8 +53,8 @@ test('a chat covered by one opened from a notification reopens at its first unre
   await expect(newest).toBeInViewport();
 
   await setForeground(page, false);
-  await say(baseURL, igor.username, anna.username, ['Первое', 'Второе', 'Третье']);
-  await say(baseURL, marina.username, anna.username, ['Срочно']);
+  await sendMessagesAs(baseURL, igor.username, anna.username, ['Первое', 'Второе', 'Третье']);
+  await sendMessagesAs(baseURL, marina.username, anna.username, ['Срочно']);
   await expect.poll(() => readNotifications(page)).toContain('Срочно');
   await setForeground(page, true, 'Срочно');
   await expect(page.getByRole('log').last().getByText('Срочно')).toBeInViewport();

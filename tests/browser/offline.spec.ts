@@ -1,6 +1,6 @@
 import { expect, type Locator, type Page } from '@playwright/test';
-import { callApiAs, mailedCode, newPerson, say } from './control.ts';
-import { chatRow, goTo, newFriends, openFriends, send, signIn, WIDE } from './people.ts';
+import { callApiAs, createUser, getMailedCode, sendMessagesAs } from './control.ts';
+import { chatRow, createFriends, goTo, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { createFinger } from './touch.ts';
 import { openWindow } from './windows.ts';
@@ -13,8 +13,8 @@ test('an offline search reports an error instead of no results, and shows the re
   baseURL,
 }) => {
   const [person, stranger] = await Promise.all([
-    newPerson(baseURL),
-    newPerson(baseURL, { displayName: `Виталина ${Date.now()}` }),
+    createUser(baseURL),
+    createUser(baseURL, { displayName: `Виталина ${Date.now()}` }),
   ]);
   for (const windowOptions of [WIDE, PHONE]) {
     const page = await openWindow(browser, windowOptions);
@@ -36,7 +36,7 @@ test('a screen whose script cannot load offline can be left, and appears once ba
   browser,
   baseURL,
 }) => {
-  const { igor } = await newFriends(baseURL);
+  const { igor } = await createFriends(baseURL);
   for (const windowOptions of [WIDE, {}]) {
     const page = await openWindow(browser, windowOptions);
     await signIn(page, igor.email, igor.password);
@@ -68,7 +68,7 @@ async function setHiddenChatsPhrase(page: Page, baseURL: string | undefined, ema
   await page.getByPlaceholder('Повторите фразу').fill(phrase);
   await page.getByRole('button', { name: 'Получить код' }).click();
   await expect(page.getByPlaceholder('••••••')).toBeVisible();
-  await page.getByPlaceholder('••••••').fill(await mailedCode(baseURL, email));
+  await page.getByPlaceholder('••••••').fill(await getMailedCode(baseURL, email));
   await expect(page.getByText('Фраза сохранена')).toBeVisible();
 }
 
@@ -76,7 +76,7 @@ test('a phrase for hidden chats set on a phone reveals them on an open laptop, a
   browser,
   baseURL,
 }) => {
-  const { marina } = await newFriends(baseURL);
+  const { marina } = await createFriends(baseURL);
   const [phone, laptop] = await Promise.all([openWindow(browser, PHONE), openWindow(browser, WIDE)]);
   for (const page of [phone, laptop]) await signIn(page, marina.email, marina.password);
   const searches: string[] = [];
@@ -96,8 +96,8 @@ test('a phrase for hidden chats set on a phone reveals them on an open laptop, a
 });
 
 test('a link to a screen of the app can be opened from its long-press menu', async ({ browser, baseURL }) => {
-  const { igor, marina } = await newFriends(baseURL);
-  await say(baseURL, igor.username, marina.username, [
+  const { igor, marina } = await createFriends(baseURL);
+  await sendMessagesAs(baseURL, igor.username, marina.username, [
     '[url=kestrup://group-invite?token=old]Наша группа[/url]',
   ]);
   const page = await openWindow(browser, PHONE);
@@ -114,17 +114,17 @@ test('a link to a screen of the app can be opened from its long-press menu', asy
 /** Creates Anna with a child, a contact, and a space with a group; and a stranger. */
 async function createPageContents(baseURL: string | undefined) {
   const [anna, liza, boris, stranger] = await Promise.all([
-    newPerson(baseURL),
-    newPerson(baseURL, { displayName: 'Лиза', birthday: '2014-04-01' }),
-    newPerson(baseURL, { displayName: 'Борис Ильин' }),
-    newPerson(baseURL, { displayName: 'Гоша Ларин' }),
+    createUser(baseURL),
+    createUser(baseURL, { displayName: 'Лиза', birthday: '2014-04-01' }),
+    createUser(baseURL, { displayName: 'Борис Ильин' }),
+    createUser(baseURL, { displayName: 'Гоша Ларин' }),
   ]);
   const callApi = <Result>(method: string, path: string, body?: object) =>
     callApiAs<Result>(baseURL, anna.username, method, path, body);
   await callApi('POST', '/parental/children/link/request-code', { email: liza.email });
   await callApi('POST', '/parental/children/link', {
     email: liza.email,
-    code: await mailedCode(baseURL, liza.email),
+    code: await getMailedCode(baseURL, liza.email),
   });
   const space = await callApi<{ id: string }>('POST', '/spaces', {});
   const { token } = await callApi<{ token: string }>('GET', `/spaces/${space.id}/invite-link`);

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, type Page } from '@playwright/test';
 import { BROWSER, BROWSER_ARGS } from './environment.ts';
-import { chatRow, composer, newFriends, send, signIn, WIDE } from './people.ts';
+import { chatRow, composer, createFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -41,7 +41,7 @@ const openScreen = (page: Page, role: 'tab' | 'button', name: string, text: stri
   }).toPass();
 
 test('every screen opens in a page that stays open across new releases', async ({ browser, baseURL }) => {
-  const { igor } = await newFriends(baseURL);
+  const { igor } = await createFriends(baseURL);
   for (const windowOptions of [WIDE, {}]) {
     const page = await openWindow(browser, windowOptions);
     const release = await mockReleases(page);
@@ -66,7 +66,7 @@ test('an outdated page never interrupts typing, even if something it cannot rend
   browser,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const [friend, page] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, WIDE)]);
   const release = await mockReleases(page);
   const pageLoaded = page.waitForResponse(/live-call-layer/); // the last request of every page
@@ -89,7 +89,7 @@ test('an outdated page offers a reload each time the user opens a screen it cann
   browser,
   baseURL,
 }) => {
-  const { igor } = await newFriends(baseURL);
+  const { igor } = await createFriends(baseURL);
   const page = await openWindow(browser, WIDE);
   const release = await mockReleases(page);
   const appStarted = page.waitForResponse(/call-engine/); // the last script that loads automatically on startup
@@ -116,7 +116,7 @@ test('all icons are displayed even if the first request for their font fails', a
   browser,
   baseURL,
 }) => {
-  const { igor } = await newFriends(baseURL);
+  const { igor } = await createFriends(baseURL);
   const page = await openWindow(browser, WIDE);
   const failedFonts = new Set<string>();
   await page.route('**/*.ttf', (route) => {

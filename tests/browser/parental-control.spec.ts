@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { callFrom, mailedCode, mailedPassword, newPerson } from './control.ts';
+import { createUser, getMailedCode, getMailedPassword, simulateCallFrom } from './control.ts';
 import { chatRow, composer, dropResponse, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -18,8 +18,8 @@ test('a parent registers a child, who can write to a stranger only while the par
   baseURL,
 }) => {
   const [parent, stranger] = await Promise.all([
-    newPerson(baseURL, { displayName: 'Марина Ветрова' }),
-    newPerson(baseURL, { displayName: 'Гоша Ларин' }),
+    createUser(baseURL, { displayName: 'Марина Ветрова' }),
+    createUser(baseURL, { displayName: 'Гоша Ларин' }),
   ]);
   const marina = await openWindow(browser, WIDE);
   await signIn(marina, parent.email, parent.password);
@@ -33,14 +33,14 @@ test('a parent registers a child, who can write to a stranger only while the par
   await marina.getByRole('button', { name: 'Отправить код' }).click();
   const codeField = marina.getByPlaceholder('Код из письма (6 цифр)');
   await expect(codeField).toBeVisible();
-  await codeField.fill(await mailedCode(baseURL, email));
+  await codeField.fill(await getMailedCode(baseURL, email));
   await marina.getByRole('button', { name: 'Подтвердить' }).click();
   await expect(marina.getByText('Почта подтверждена.')).toBeVisible();
   const phone = `79${number.slice(-9)}`;
   await marina.getByPlaceholder('Телефон ребёнка').pressSequentially(phone);
   await marina.getByRole('button', { name: 'Подтвердить' }).click();
   await expect(marina.getByText('Ждём ваш звонок…')).toBeVisible();
-  await callFrom(baseURL, phone);
+  await simulateCallFrom(baseURL, phone);
   await expect(marina.getByText('Номер подтверждён')).toBeVisible();
   await marina.getByPlaceholder('Никнейм (уникальный)').fill(`liza_${number}`);
   await marina.getByPlaceholder('Имя').fill('Лиза');
@@ -50,7 +50,7 @@ test('a parent registers a child, who can write to a stranger only while the par
   await expect(marina.getByText('Новых запросов нет')).toBeVisible();
 
   const liza = await openWindow(browser, { hasTouch: true });
-  await signIn(liza, email, await mailedPassword(baseURL, email));
+  await signIn(liza, email, await getMailedPassword(baseURL, email));
   await openChatWith(liza, stranger);
   await expect(liza.getByText(/Родителю отправлен запрос/)).toBeVisible();
   await liza.goto('/profile/privacy');

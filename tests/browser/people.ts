@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
 import { type Browser, type BrowserContextOptions, expect, type Locator, type Page } from '@playwright/test';
-import { callApiAs, newPerson, say } from './control.ts';
+import { callApiAs, createUser, sendMessagesAs } from './control.ts';
 import { DEMO_PASSWORD } from './environment.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -33,18 +33,18 @@ export async function openAs(
 }
 
 /** Creates two users with a chat that no other test writes to. */
-export async function newFriends(pageUrl: string | undefined) {
+export async function createFriends(pageUrl: string | undefined) {
   const [igor, marina] = await Promise.all([
-    newPerson(pageUrl, { displayName: 'Игорь Соколов' }),
-    newPerson(pageUrl, { displayName: 'Марина Ветрова' }),
+    createUser(pageUrl, { displayName: 'Игорь Соколов' }),
+    createUser(pageUrl, { displayName: 'Марина Ветрова' }),
   ]);
-  await say(pageUrl, marina.username, igor.username, ['Привет!']);
+  await sendMessagesAs(pageUrl, marina.username, igor.username, ['Привет!']);
   return { igor, marina };
 }
 
 /** Creates Igor and Marina, and a group that Igor owns. */
-export async function newGroup(pageUrl: string | undefined) {
-  const { igor, marina } = await newFriends(pageUrl);
+export async function createGroup(pageUrl: string | undefined) {
+  const { igor, marina } = await createFriends(pageUrl);
   const { conversation } = await callApiAs<{ conversation: { id: string } }>(
     pageUrl,
     igor.username,
@@ -63,7 +63,7 @@ interface FriendsOptions {
 
 /** Creates Igor and Marina, and opens their chat in a wide window for him and a phone-sized one for her. */
 export async function openFriends(browser: Browser, { hasTouch = true, prepare }: FriendsOptions = {}) {
-  const friends = await newFriends(test.info().project.use.baseURL);
+  const friends = await createFriends(test.info().project.use.baseURL);
   const [igor, marina] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, { hasTouch })]);
   if (prepare) for (const page of [igor, marina]) await page.addInitScript(prepare);
   await Promise.all([

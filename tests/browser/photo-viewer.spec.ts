@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
 import { type FileDescription, sendEncryptedFile } from '../helpers/encrypted-files.ts';
 import { createSolidWebp } from '../helpers/solid-image.ts';
-import { newFriends, signIn, WIDE } from './people.ts';
+import { createFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { createFinger } from './touch.ts';
 import { openWindow } from './windows.ts';
@@ -16,7 +16,7 @@ async function openChatWithPhotos(
   options: BrowserContextOptions = { hasTouch: true },
 ) {
   const { baseURL } = test.info().project.use;
-  const friends = await newFriends(baseURL);
+  const friends = await createFriends(baseURL);
   const marina = await openWindow(browser, options);
   await signIn(marina, friends.marina.email, friends.marina.password);
   await marina.getByRole('button', { name: /Игорь Соколов/ }).click();

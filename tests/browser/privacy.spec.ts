@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
-import { mailedCode, newPerson } from './control.ts';
-import { chatRow, composer, dropResponse, newFriends, send, signIn, WIDE } from './people.ts';
+import { createUser, getMailedCode } from './control.ts';
+import { chatRow, composer, createFriends, dropResponse, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -15,8 +15,8 @@ test('a stranger whose message is refused sees why, and a phrase reveals the fol
   baseURL,
 }) => {
   const [{ marina: owner }, stranger] = await Promise.all([
-    newFriends(baseURL),
-    newPerson(baseURL, { displayName: 'Гоша Ларин' }),
+    createFriends(baseURL),
+    createUser(baseURL, { displayName: 'Гоша Ларин' }),
   ]);
   const marina = await openWindow(browser, WIDE);
   await signIn(marina, owner.email, owner.password);
@@ -56,7 +56,7 @@ test('a stranger whose message is refused sees why, and a phrase reveals the fol
   await marina.getByRole('button', { name: /Фраза скрытых чатов/ }).click();
   await requestCode(phrase);
   await dropResponse(marina, '**/hidden-chats/confirm?*', 2);
-  await codeField.fill(await mailedCode(baseURL, owner.email));
+  await codeField.fill(await getMailedCode(baseURL, owner.email));
   await expect(marina.getByText('Фраза сохранена')).toBeVisible();
   await marina.goto('/chats');
   await chatRow(marina, 'Игорь Соколов').click({ button: 'right' });

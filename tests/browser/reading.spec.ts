@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { type Browser, expect, type Page } from '@playwright/test';
-import { newPerson, say } from './control.ts';
+import { createUser, sendMessagesAs } from './control.ts';
 import { BROWSER_ARGS, FULL_BROWSER } from './environment.ts';
 import { chatRow, composer, send, signIn, WIDE, waitUntilStable } from './people.ts';
 import { test } from './test.ts';
@@ -61,9 +61,9 @@ const readScrollReport = (page: Page) =>
 /** Opens a chat with `count` messages on a phone, at its end. With `write`, the other user adds a message. */
 async function openLongChat(browser: Browser, count: number) {
   const { baseURL } = test.info().project.use;
-  const [reader, friend] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
+  const [reader, friend] = await Promise.all([createUser(baseURL), createUser(baseURL)]);
   const texts = Array.from({ length: count }, (_, index) => `Сообщение ${index + 1}`);
-  await say(baseURL, reader.username, friend.username, texts);
+  await sendMessagesAs(baseURL, reader.username, friend.username, texts);
   const page = await openWindow(browser, { hasTouch: true, isMobile: true });
   await signIn(page, reader.email, reader.password);
   await chatRow(page, friend.displayName).tap();
@@ -71,7 +71,7 @@ async function openLongChat(browser: Browser, count: number) {
   await expect(message(`Сообщение ${count}`)).toBeInViewport();
   await waitUntilStable(() => message(`Сообщение ${count}`).boundingBox());
   await startRecordingScroll(page);
-  const write = (text: string) => say(baseURL, friend.username, reader.username, [text]);
+  const write = (text: string) => sendMessagesAs(baseURL, friend.username, reader.username, [text]);
   return { page, message, write, swipe: (await createFinger(page)).swipe };
 }
 
@@ -127,9 +127,9 @@ test('a message that arrives during a touch moves into view once the finger is l
 /** Opens a chat list with a chat that has a hundred unread messages. */
 async function openListWithUnread(browser: Browser) {
   const { baseURL } = test.info().project.use;
-  const [reader, friend] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
+  const [reader, friend] = await Promise.all([createUser(baseURL), createUser(baseURL)]);
   const texts = Array.from({ length: 100 }, (_, index) => `Сообщение ${index + 1}`);
-  await say(baseURL, friend.username, reader.username, texts);
+  await sendMessagesAs(baseURL, friend.username, reader.username, texts);
   const page = await openWindow(browser, WIDE);
   await signIn(page, reader.email, reader.password);
   return { page, chat: chatRow(page, friend.displayName) };

@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test';
-import { callApiAs, callFrom, mailedCode, moveClock, newPerson } from './control.ts';
+import { callApiAs, createUser, getMailedCode, moveClock, simulateCallFrom } from './control.ts';
 import { dropResponse } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -15,7 +15,7 @@ test('a new user registers with a mailed code and a phone call', async ({ page, 
   await page.getByRole('button', { name: 'Отправить код' }).click();
   const codeField = page.getByLabel('Код из письма');
   await expect(codeField).toBeFocused();
-  const code = await mailedCode(baseURL, email);
+  const code = await getMailedCode(baseURL, email);
   await page.keyboard.type(code === '000000' ? '111111' : '000000');
   await page.getByRole('button', { name: 'Подтвердить' }).click();
   await expect(page.getByText('Неверный код — проверьте цифры из письма')).toBeVisible();
@@ -35,7 +35,7 @@ test('a new user registers with a mailed code and a phone call', async ({ page, 
 
   await page.getByRole('button', { name: 'Подтвердить' }).click();
   await expect(page.getByText('Ждём ваш звонок…')).toBeVisible();
-  await callFrom(baseURL, phone);
+  await simulateCallFrom(baseURL, phone);
   await expect(page.getByText('Номер подтверждён')).toBeVisible();
   await register.click();
 
@@ -49,7 +49,7 @@ test('registration survives reloads and a lost response, and returns to the invi
   baseURL,
 }) => {
   const page = await openWindow(browser, { viewport: { width: 390, height: 844 }, hasTouch: true });
-  const host = await newPerson(baseURL);
+  const host = await createUser(baseURL);
   const space = await callApiAs<{ id: string }>(baseURL, host.username, 'POST', '/spaces');
   const linkPath = `/spaces/${space.id}/invite-link`;
   const { token } = await callApiAs<{ token: string }>(baseURL, host.username, 'GET', linkPath);
@@ -61,7 +61,7 @@ test('registration survives reloads and a lost response, and returns to the invi
     await expect(page.getByLabel('Код из письма')).toBeFocused();
     await page.reload(); // the phone discards the page while the user reads their mail
     await expect(page.getByLabel('Код из письма')).toBeFocused();
-    await page.keyboard.type(await mailedCode(baseURL, email));
+    await page.keyboard.type(await getMailedCode(baseURL, email));
     await page.keyboard.press('Enter');
     await expect(page.getByText('Завершение регистрации')).toBeVisible();
   };
@@ -81,7 +81,7 @@ test('registration survives reloads and a lost response, and returns to the invi
   await expect(page.getByText('Ждём ваш звонок…')).toBeVisible();
 
   // The phone discards the page once more, during the call.
-  await callFrom(baseURL, phone);
+  await simulateCallFrom(baseURL, phone);
   expect(JSON.stringify(await page.evaluate(() => ({ ...sessionStorage })))).not.toContain('oleg-secret');
   await page.reload();
   await expect(page.getByText('Номер подтверждён')).toBeVisible();

@@ -1,11 +1,11 @@
 import { expect, type Page } from '@playwright/test';
 import { topicStub } from '../../server/demo/stub-text.ts';
-import { callApiAs, say } from './control.ts';
+import { callApiAs, sendMessagesAs } from './control.ts';
 import {
   chatRow,
   composer,
-  newFriends,
-  newGroup,
+  createFriends,
+  createGroup,
   openFriends,
   openPollForm,
   recordingTimer,
@@ -93,7 +93,7 @@ test('a voice recording continues when the width of the window changes', async (
 });
 
 test('a form on top of a chat keeps its text when the window gets wider', async ({ browser, baseURL }) => {
-  const { igor, groupId } = await newGroup(baseURL);
+  const { igor, groupId } = await createGroup(baseURL);
   const page = await openWindow(browser, { viewport: { width: 640, height: 800 } });
   await signIn(page, igor.email, igor.password);
   await page.locator(`#chat-row-${groupId}`).click();
@@ -110,7 +110,7 @@ test('a form on top of a chat keeps its text when the window gets wider', async 
 });
 
 test('unsaved text in the profile survives rotating the phone', async ({ browser, baseURL }) => {
-  const { marina } = await newFriends(baseURL);
+  const { marina } = await createFriends(baseURL);
   const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, marina.email, marina.password);
   await page.getByRole('tab', { name: 'Профиль' }).tap();
@@ -146,7 +146,12 @@ test('a chat with new messages keeps its scroll position when the phone is rotat
   const { marina, friends } = await openFriends(browser);
   await marina.goBack();
   const texts = Array.from({ length: 40 }, (_, index) => `Новость ${index + 1}`);
-  await say(test.info().project.use.baseURL, friends.igor.username, friends.marina.username, texts);
+  await sendMessagesAs(
+    test.info().project.use.baseURL,
+    friends.igor.username,
+    friends.marina.username,
+    texts,
+  );
   await chatRow(marina, 'Игорь Соколов').tap();
   await expect(marina.getByText('Непрочитанные сообщения')).toBeInViewport();
   await (await createFinger(marina)).swipe({ x: 200, y: 700 }, { x: 200, y: 200 });
@@ -163,7 +168,7 @@ test('a chat with new messages keeps its scroll position when the phone is rotat
 });
 
 test('a settings page stays open when the phone is rotated', async ({ browser, baseURL }) => {
-  const { marina } = await newFriends(baseURL);
+  const { marina } = await createFriends(baseURL);
   const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, marina.email, marina.password);
   await page.getByRole('tab', { name: 'Профиль' }).tap();
@@ -198,7 +203,7 @@ test("the browser's back button asks before it discards unfinished work", async 
 });
 
 test('a voice recording whose topic is deleted is kept in the chat', async ({ browser, baseURL }) => {
-  const { igor, marina, groupId } = await newGroup(baseURL);
+  const { igor, marina, groupId } = await createGroup(baseURL);
   const callApi = <Result>(method: string, path: string, body?: object) =>
     callApiAs<Result>(baseURL, igor.username, method, `/conversations/${groupId}${path}`, body);
   await callApi('PATCH', '/metadata', { topicsEnabled: true });

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect } from '@playwright/test';
 import { sendEncryptedFile } from '../helpers/encrypted-files.ts';
-import { say } from './control.ts';
+import { sendMessagesAs } from './control.ts';
 import { openFriends } from './people.ts';
 import { test } from './test.ts';
 import { createFinger } from './touch.ts';
@@ -31,7 +31,7 @@ test('a photo in the shared media leads to its message, also the second time', a
     (start, length) => PHOTO.subarray(start, start + length),
   );
   const laterTexts = Array.from({ length: 30 }, (_, index) => `После заката ${index + 1}`);
-  await say(baseURL, username, friends.igor.username, laterTexts);
+  await sendMessagesAs(baseURL, username, friends.igor.username, laterTexts);
   const log = igor.getByRole('log');
   const photo = igor.getByRole('button', { name: 'Фото', exact: true });
   for (const _ of ['first', 'again']) {

@@ -1,8 +1,8 @@
 import { writeFile } from 'node:fs/promises';
 import { chromium, expect, type Page } from '@playwright/test';
-import { callApiAs, mailedCode, newPerson } from './control.ts';
+import { callApiAs, createUser, getMailedCode } from './control.ts';
 import { BROWSER_ARGS } from './environment.ts';
-import { chatRow, dropResponse, newFriends, openFriends, send, signIn, WIDE } from './people.ts';
+import { chatRow, createFriends, dropResponse, openFriends, send, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -17,7 +17,7 @@ async function resetPassword(page: Page, email: string, password: string, { relo
   await expect(page.getByLabel('Код из письма')).toBeFocused();
   if (reloadsPage) await page.reload();
   await expect(page.getByLabel('Код из письма')).toBeFocused();
-  const code = await mailedCode(test.info().project.use.baseURL, email);
+  const code = await getMailedCode(test.info().project.use.baseURL, email);
   const responseReceived = page.waitForResponse(/\/auth\/email\/verify/);
   await page.keyboard.type(code);
   const response = await responseReceived;
@@ -32,7 +32,7 @@ async function resetPassword(page: Page, email: string, password: string, { relo
 }
 
 test('a forgotten password can be reset after signing out', async ({ page, baseURL }) => {
-  const anna = await newPerson(baseURL, { displayName: 'Анна Белова' });
+  const anna = await createUser(baseURL, { displayName: 'Анна Белова' });
   await signIn(page, anna.email, anna.password);
   await page.getByRole('tab', { name: 'Профиль' }).click();
   await page.getByRole('button', { name: 'Выйти' }).click();
@@ -57,7 +57,7 @@ test('changing the email address and the password survives reloads and lost resp
   browser,
   baseURL,
 }) => {
-  const anna = await newPerson(baseURL);
+  const anna = await createUser(baseURL);
   const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, anna.email, anna.password);
   await page.goto('/profile/account');
@@ -67,7 +67,7 @@ test('changing the email address and the password survives reloads and lost resp
   const codeField = page.getByPlaceholder('Код из письма');
   await expect(codeField).toBeVisible();
   await page.reload();
-  await codeField.fill(await mailedCode(baseURL, email));
+  await codeField.fill(await getMailedCode(baseURL, email));
   await expect(page.getByText('Email изменён')).toBeVisible();
 
   await page.goto('/profile/security');
@@ -146,7 +146,7 @@ test('a QR code signs in a second device, until the first one ends its session',
   page,
   baseURL,
 }, testInfo) => {
-  const anna = await newPerson(baseURL);
+  const anna = await createUser(baseURL);
   await page.goto('/login');
   await page.getByRole('button', { name: 'Войти по QR-коду' }).click();
   await expect(page.getByLabel('QR-код')).toBeVisible();
@@ -177,7 +177,7 @@ test('signing out also signs out other tabs, without asking about their unfinish
   page,
   baseURL,
 }) => {
-  const { igor } = await newFriends(baseURL);
+  const { igor } = await createFriends(baseURL);
   await signIn(page, igor.email, igor.password);
   await chatRow(page, 'Марина Ветрова').click();
   await page.getByRole('button', { name: 'Прикрепить' }).click();

@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { sendSong } from '../helpers/songs.ts';
-import { newFriends, signIn } from './people.ts';
+import { createFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 
 test.use({ serviceWorkers: 'allow' });
@@ -8,7 +8,7 @@ test.use({ serviceWorkers: 'allow' });
 const SECONDS = 100;
 
 test('a song plays from its middle while it is still downloading', async ({ page, baseURL }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   await sendSong(baseURL, marina.username, igor.userId, { name: 'Тишина.wav', seconds: SECONDS });
   await signIn(page, igor.email, igor.password);
   await page.waitForFunction(() => navigator.serviceWorker.controller);

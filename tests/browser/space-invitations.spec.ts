@@ -1,5 +1,5 @@
 import { expect } from '@playwright/test';
-import { callApiAs, newPerson } from './control.ts';
+import { callApiAs, createUser } from './control.ts';
 import { chatRow, openAs, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -17,7 +17,7 @@ test('accepting an invitation on its card adds the space and its default group',
   browser,
   baseURL,
 }) => {
-  const guest = await newPerson(baseURL, { displayName: 'Борис Котов' });
+  const guest = await createUser(baseURL, { displayName: 'Борис Котов' });
   const [marina, boris] = await Promise.all([
     openAs(browser, 'marina_v', WIDE),
     openWindow(browser, { hasTouch: true }),
@@ -43,8 +43,8 @@ test('a double click creates only one space, whose link leads a user who blocks 
   baseURL,
 }) => {
   const [owner, hermit] = await Promise.all([
-    newPerson(baseURL, { displayName: 'Игорь Соколов' }),
-    newPerson(baseURL, { displayName: 'Пётр Зимин' }),
+    createUser(baseURL, { displayName: 'Игорь Соколов' }),
+    createUser(baseURL, { displayName: 'Пётр Зимин' }),
   ]);
   await callApiAs(baseURL, hermit.username, 'PATCH', '/users/me/privacy', { spaceInvites: 'NOBODY' });
   const igor = await openWindow(browser, WIDE);

@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
-import { callApiAs, failNextRequest, newPerson } from './control.ts';
-import { newFriends, openAs, signIn, WIDE } from './people.ts';
+import { callApiAs, createUser, failNextRequest } from './control.ts';
+import { createFriends, openAs, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -29,7 +29,7 @@ test('an announcement by the owner of a space reaches its members, and stays in 
   browser,
   baseURL,
 }) => {
-  const [anna, vera] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
+  const [anna, vera] = await Promise.all([createUser(baseURL), createUser(baseURL)]);
   const { id } = await callApiAs<{ id: string }>(baseURL, anna.username, 'POST', '/spaces', {});
   const link = await callApiAs<{ token: string }>(baseURL, anna.username, 'GET', `/spaces/${id}/invite-link`);
   await callApiAs(baseURL, vera.username, 'POST', `/space-invite-links/${link.token}/accept`);
@@ -63,8 +63,8 @@ test('members see what the owner of a space changes, and the owner can leave onc
   baseURL,
 }) => {
   const [anna, vera] = await Promise.all([
-    newPerson(baseURL, { displayName: 'Анна Белова' }),
-    newPerson(baseURL, { displayName: 'Вера Седова' }),
+    createUser(baseURL, { displayName: 'Анна Белова' }),
+    createUser(baseURL, { displayName: 'Вера Седова' }),
   ]);
   const [owner, member] = await Promise.all([
     openWindow(browser, WIDE),
@@ -132,7 +132,7 @@ test('members see what the owner of a space changes, and the owner can leave onc
 });
 
 test('the photo of a new space is displayed to its owner and to members', async ({ browser, baseURL }) => {
-  const { marina, igor } = await newFriends(baseURL);
+  const { marina, igor } = await createFriends(baseURL);
   const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, marina.email, marina.password);
   await page.goto('/profile/spaces');

@@ -1,10 +1,10 @@
 import { expect, type Page } from '@playwright/test';
 import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
-import { callApiAs, say } from './control.ts';
+import { callApiAs, sendMessagesAs } from './control.ts';
 import {
   chatRow,
   composer,
-  newGroup,
+  createGroup,
   openFriends,
   openPollForm,
   send,
@@ -77,7 +77,7 @@ test('a topic and a pin created while the user was in another tab appear on retu
   browser,
   baseURL,
 }) => {
-  const { igor, marina, groupId } = await newGroup(baseURL);
+  const { igor, marina, groupId } = await createGroup(baseURL);
   const callApi = <Result>(method: string, path: string, body: object) =>
     callApiAs<Result>(baseURL, igor.username, method, `/conversations/${groupId}/${path}`, body);
   await callApi('PATCH', 'metadata', {
@@ -85,7 +85,7 @@ test('a topic and a pin created while the user was in another tab appear on retu
     metadataCryptoFormat: 'STUB_V1',
     topicsEnabled: true,
   });
-  const messageId = await say(baseURL, igor.username, groupId, ['Сбор в девять']);
+  const messageId = await sendMessagesAs(baseURL, igor.username, groupId, ['Сбор в девять']);
   const page = await openWindow(browser, WIDE);
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Поход').click();

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, type Locator, type Page } from '@playwright/test';
-import { callApiAs, say } from './control.ts';
-import { newFriends, signIn } from './people.ts';
+import { callApiAs, sendMessagesAs } from './control.ts';
+import { createFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 
 test.use({ serviceWorkers: 'allow' });
@@ -36,9 +36,9 @@ function formatStickerMessage(baseURL: string | undefined, { id, mime }: Sticker
 }
 
 test('an animated sticker plays, even offline if it has played before', async ({ page, baseURL }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const sticker = await findAnimatedSticker(baseURL, marina.username);
-  await say(baseURL, marina.username, igor.username, [formatStickerMessage(baseURL, sticker)]);
+  await sendMessagesAs(baseURL, marina.username, igor.username, [formatStickerMessage(baseURL, sticker)]);
 
   await signIn(page, igor.email, igor.password);
   await page.waitForFunction(() => navigator.serviceWorker.controller);
@@ -75,16 +75,16 @@ async function countDrawnFrames(page: Page): Promise<number> {
 }
 
 test('an animated sticker pauses while it is scrolled out of view', async ({ page, baseURL }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const sticker = await findAnimatedSticker(baseURL, marina.username);
-  await say(baseURL, marina.username, igor.username, [formatStickerMessage(baseURL, sticker)]);
+  await sendMessagesAs(baseURL, marina.username, igor.username, [formatStickerMessage(baseURL, sticker)]);
   await signIn(page, igor.email, igor.password);
   await openChat(page);
   const canvas = page.getByRole('log').locator('canvas');
   await expectAnimated(canvas);
 
   const tallText = Array.from({ length: 12 }, (_, line) => `Строка ${line}`).join('\n');
-  await say(baseURL, marina.username, igor.username, [tallText, tallText, tallText, tallText]);
+  await sendMessagesAs(baseURL, marina.username, igor.username, [tallText, tallText, tallText, tallText]);
   await page.getByRole('button', { name: 'К последнему сообщению' }).click();
   await expect(canvas).not.toBeInViewport();
   await expect(canvas).toBeAttached(); // close enough to stay rendered
@@ -94,7 +94,7 @@ test('an animated sticker pauses while it is scrolled out of view', async ({ pag
 });
 
 test('an animated image plays, and a static one is drawn at its display size', async ({ page, baseURL }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const { id } = await callApiAs<Pack>(baseURL, marina.username, 'POST', '/stickers/packs', {
     title: 'Мой набор',
   });
@@ -106,7 +106,7 @@ test('an animated image plays, and a static one is drawn at its display size', a
   const animatedSticker = await add('assets/reactions/animated/1f525-menu.webp');
   const staticSticker = await add('server/demo/animated/stickers/1-1.webp');
   const messages = [animatedSticker, staticSticker].map((sticker) => formatStickerMessage(baseURL, sticker));
-  await say(baseURL, marina.username, igor.username, messages);
+  await sendMessagesAs(baseURL, marina.username, igor.username, messages);
 
   await signIn(page, igor.email, igor.password);
   await openChat(page);

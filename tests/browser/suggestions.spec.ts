@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
-import { callApiAs, newPerson } from './control.ts';
-import { composer, newFriends, signIn, WIDE } from './people.ts';
+import { callApiAs, createUser } from './control.ts';
+import { composer, createFriends, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last();
@@ -11,8 +11,8 @@ test('Enter and Tab complete a mention, but Enter sends one that is typed in ful
   page,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
-  const vera = await newPerson(baseURL, { displayName: 'Вера Ветрова' });
+  const { igor, marina } = await createFriends(baseURL);
+  const vera = await createUser(baseURL, { displayName: 'Вера Ветрова' });
   const memberIds = [marina.userId, vera.userId];
   await callApiAs(baseURL, igor.username, 'POST', '/conversations/group', { memberIds });
   await signIn(page, igor.email, igor.password);
@@ -48,7 +48,7 @@ test('Enter selects a bot command immediately, but an inline result only after a
   page,
   baseURL,
 }) => {
-  const igor = await newPerson(baseURL);
+  const igor = await createUser(baseURL);
   await signIn(page, igor.email, igor.password);
   await page.getByPlaceholder('Поиск чатов').fill('echo_demo_bot');
   await page.getByText('Эхо (@echo_demo_bot)').click();
@@ -76,7 +76,7 @@ test('a click completes a mention, or sends the typed word as an emoji and the t
   page,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   await callApiAs(baseURL, marina.username, 'POST', '/conversations/group', { memberIds: [igor.userId] });
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /^Группа/ }).click();

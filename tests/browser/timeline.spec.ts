@@ -1,13 +1,13 @@
 import { type Browser, type BrowserContextOptions, expect, type Page } from '@playwright/test';
 import { groupStub } from '../../server/demo/stub-text.ts';
 import { sendSong } from '../helpers/songs.ts';
-import { callApiAs, newPerson, say } from './control.ts';
+import { callApiAs, createUser, sendMessagesAs } from './control.ts';
 import {
   chatRow,
   composer,
+  createFriends,
+  createGroup,
   goTo,
-  newFriends,
-  newGroup,
   send,
   setVisibility,
   signIn,
@@ -28,8 +28,8 @@ async function openWindowWithChat(
   prepare = async (_page: Page) => {},
 ) {
   const { baseURL } = test.info().project.use;
-  const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
-  const write = (texts: string[]) => say(baseURL, writer.username, reader.username, texts);
+  const [reader, writer] = await Promise.all([createUser(baseURL), createUser(baseURL)]);
+  const write = (texts: string[]) => sendMessagesAs(baseURL, writer.username, reader.username, texts);
   await write(numbered(1, count));
   const page = await openWindow(browser, options);
   await prepare(page);
@@ -100,8 +100,8 @@ test('a chat opens at its first unread message, and only messages that were seen
 });
 
 test('the first unread message is below the player of a song, not behind it', async ({ page, baseURL }) => {
-  const { igor, marina } = await newFriends(baseURL);
-  await say(baseURL, igor.username, marina.username, numbered(1, 30));
+  const { igor, marina } = await createFriends(baseURL);
+  await sendMessagesAs(baseURL, igor.username, marina.username, numbered(1, 30));
   await sendSong(baseURL, igor.username, marina.userId, { name: 'Тишина.wav', seconds: 60 });
   await signIn(page, marina.email, marina.password);
   const chat = chatRow(page, 'Игорь Соколов');
@@ -114,7 +114,7 @@ test('the first unread message is below the player of a song, not behind it', as
     await expect(player).toBeVisible({ timeout: 2000 });
   }).toPass();
   await page.getByRole('button', { name: 'Назад' }).click();
-  await say(baseURL, igor.username, marina.username, numbered(31, 60));
+  await sendMessagesAs(baseURL, igor.username, marina.username, numbered(31, 60));
   await expect(chat).toContainText('Сообщение 60');
   await chat.click();
   await expect(page.getByText('Непрочитанные сообщения')).toBeInViewport();
@@ -179,8 +179,8 @@ test('a chat opens at its first new message even if the chat list has missed it,
 });
 
 test('new messages stay unread while a link to an old one loads slowly', async ({ page, baseURL }) => {
-  const { igor, marina } = await newFriends(baseURL);
-  const write = (texts: string[]) => say(baseURL, marina.username, igor.username, texts);
+  const { igor, marina } = await createFriends(baseURL);
+  const write = (texts: string[]) => sendMessagesAs(baseURL, marina.username, igor.username, texts);
   const oldId = await write(['Старое слово']);
   const messageId = await write(numbered(1, 120));
   await signIn(page, igor.email, igor.password);
@@ -382,9 +382,9 @@ test('tapping the quote in a reply scrolls to the quoted message, even if it is 
   browser,
   baseURL,
 }) => {
-  const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
+  const [reader, writer] = await Promise.all([createUser(baseURL), createUser(baseURL)]);
   const write = (texts: string[], replyToMessageId?: string) =>
-    say(baseURL, writer.username, reader.username, texts, { replyToMessageId });
+    sendMessagesAs(baseURL, writer.username, reader.username, texts, { replyToMessageId });
   const questionId = await write(['Кто возьмёт палатку?']);
   await write(numbered(1, 300));
   await write(['Я возьму'], questionId);
@@ -402,8 +402,8 @@ test('reactions count as seen once the user views them, and their button does no
   browser,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
-  const write = (texts: string[]) => say(baseURL, igor.username, marina.username, texts);
+  const { igor, marina } = await createFriends(baseURL);
+  const write = (texts: string[]) => sendMessagesAs(baseURL, igor.username, marina.username, texts);
   const first = await write(['Сообщение 0']);
   const newest = await write(numbered(1, 30));
   const page = await openWindow(browser, WIDE);
@@ -439,9 +439,12 @@ test('clicking a pinned message while the chat is still loading scrolls to it', 
   browser,
   baseURL,
 }) => {
-  const { igor, marina, groupId } = await newGroup(baseURL);
-  const pinned = await say(baseURL, igor.username, groupId, [...numbered(1, 40), 'Сбор у вокзала']);
-  await say(baseURL, igor.username, groupId, numbered(41, 80));
+  const { igor, marina, groupId } = await createGroup(baseURL);
+  const pinned = await sendMessagesAs(baseURL, igor.username, groupId, [
+    ...numbered(1, 40),
+    'Сбор у вокзала',
+  ]);
+  await sendMessagesAs(baseURL, igor.username, groupId, numbered(41, 80));
   const chat = `/conversations/${groupId}`;
   await callApiAs(baseURL, igor.username, 'POST', `${chat}/pin`, { messageId: pinned });
   await callApiAs(baseURL, igor.username, 'PATCH', `${chat}/metadata`, {

@@ -1,14 +1,14 @@
 import { type Browser, expect } from '@playwright/test';
-import { newPerson, say } from './control.ts';
-import { chatRow, composer, newGroup, signIn, waitUntilStable } from './people.ts';
+import { createUser, sendMessagesAs } from './control.ts';
+import { chatRow, composer, createGroup, signIn, waitUntilStable } from './people.ts';
 import { test } from './test.ts';
 import { createFinger } from './touch.ts';
 import { openWindow } from './windows.ts';
 
 async function openPhoneWithChat(browser: Browser, texts: string[]) {
   const { baseURL } = test.info().project.use;
-  const [reader, writer] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
-  await say(baseURL, writer.username, reader.username, texts);
+  const [reader, writer] = await Promise.all([createUser(baseURL), createUser(baseURL)]);
+  await sendMessagesAs(baseURL, writer.username, reader.username, texts);
   const page = await openWindow(browser, { hasTouch: true, isMobile: true });
   await signIn(page, reader.email, reader.password);
   const chat = chatRow(page, writer.displayName);
@@ -18,8 +18,8 @@ async function openPhoneWithChat(browser: Browser, texts: string[]) {
 /** Opens a group on a phone, in which Igor has asked a question. */
 async function openGroupOnPhone(browser: Browser) {
   const { baseURL } = test.info().project.use;
-  const { igor, marina, groupId } = await newGroup(baseURL);
-  await say(baseURL, igor.username, groupId, ['Кто берёт палатку?']);
+  const { igor, marina, groupId } = await createGroup(baseURL);
+  await sendMessagesAs(baseURL, igor.username, groupId, ['Кто берёт палатку?']);
   const page = await openWindow(browser, { hasTouch: true, isMobile: true });
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Группа').tap();
@@ -59,9 +59,9 @@ test('messages follow the finger while older ones load, and keep their position 
   browser,
   baseURL,
 }) => {
-  const [reader, friend] = await Promise.all([newPerson(baseURL), newPerson(baseURL)]);
+  const [reader, friend] = await Promise.all([createUser(baseURL), createUser(baseURL)]);
   const texts = Array.from({ length: 60 }, (_, index) => `Сообщение ${index + 1}`);
-  await say(baseURL, reader.username, friend.username, texts);
+  await sendMessagesAs(baseURL, reader.username, friend.username, texts);
   const page = await openWindow(browser, { hasTouch: true, isMobile: true });
   await signIn(page, reader.email, reader.password);
   await chatRow(page, friend.displayName).tap();
@@ -74,7 +74,7 @@ test('messages follow the finger while older ones load, and keep their position 
 
   await page.getByRole('button', { name: friend.displayName }).last().tap();
   await expect(page.getByText('Медиа')).toBeVisible();
-  await say(baseURL, friend.username, reader.username, ['Ответ']);
+  await sendMessagesAs(baseURL, friend.username, reader.username, ['Ответ']);
   await page.getByRole('button', { name: 'Назад' }).last().tap();
   await expect(page.getByRole('button', { name: /К последнему сообщению/ })).toBeVisible();
   expect(await waitUntilStable(getMessageTop)).toBe(stableTop);
@@ -127,7 +127,7 @@ test('scrolling the storage page across its sliders changes no limit; tapping or
   browser,
   baseURL,
 }) => {
-  const person = await newPerson(baseURL);
+  const person = await createUser(baseURL);
   const page = await openWindow(browser, { hasTouch: true, isMobile: true });
   await signIn(page, person.email, person.password);
   await page.goto('/profile/storage');

@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { sendEncryptedFile } from '../helpers/encrypted-files.ts';
-import { newFriends, signIn } from './people.ts';
+import { createFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 
 const UNDECODABLE_FILE = Buffer.from('a format that only newer phones know');
@@ -22,7 +22,7 @@ for (const { label, name, mime, kind, text } of [
   },
 ] as const) {
   test(`${name}, which the browser cannot display, can be downloaded instead`, async ({ page, baseURL }) => {
-    const { igor, marina } = await newFriends(baseURL);
+    const { igor, marina } = await createFriends(baseURL);
     const file = { name, mime, kind, durationSeconds: 7 };
     await sendEncryptedFile(
       baseURL,

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, type Route } from '@playwright/test';
 import { sendEncryptedFile } from '../helpers/encrypted-files.ts';
-import { newFriends, signIn } from './people.ts';
+import { createFriends, signIn } from './people.ts';
 import { test } from './test.ts';
 
 test.use({ serviceWorkers: 'allow' });
@@ -14,7 +14,7 @@ test('a video can be played from its middle during the download, then saved and 
   page,
   baseURL,
 }) => {
-  const { igor, marina } = await newFriends(baseURL);
+  const { igor, marina } = await createFriends(baseURL);
   const description = { name: NAME, mime: 'video/mp4', kind: 'video', durationSeconds: SECONDS } as const;
   await sendEncryptedFile(baseURL, marina.username, igor.userId, description, VIDEO.length, (start, length) =>
     VIDEO.subarray(start, start + length),

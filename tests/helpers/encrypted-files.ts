@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { encryptFile, RECORD_BYTES } from '../../server/demo/encrypt-file.ts';
 import type { MessageAttachment } from '../../src/model/contents/attachments.ts';
-import { callApiAs, say } from '../browser/control.ts';
+import { callApiAs, sendMessagesAs } from '../browser/control.ts';
 
 /** What a message says about its file, except where it is stored and how to decrypt it. */
 export type FileDescription = Omit<MessageAttachment, 'attachmentId' | 'keyB64' | 'size' | 'plainSize'>;
@@ -39,7 +39,9 @@ export async function sendEncryptedFileTo(
   chatId: string,
   ...file: FileSource
 ) {
-  await say(pageUrl, username, chatId, [await uploadEncryptedFile(pageUrl, username, chatId, '', ...file)]);
+  await sendMessagesAs(pageUrl, username, chatId, [
+    await uploadEncryptedFile(pageUrl, username, chatId, '', ...file),
+  ]);
 }
 
 /** Uploads an encrypted file, and returns the text of the message that contains it. */

@@ -32,7 +32,7 @@ export async function startServer(options: Partial<ServerOptions> = {}) {
     ...server,
     control,
     /** Returns the latest code mailed to this address. */
-    async mailedCode(email: string) {
+    async getMailedCode(email: string) {
       const code = server.core.mails.list({ to: email }).find((mail) => mail.code)?.code;
       if (!code) throw new Error(`no code was mailed to ${email}`);
       return code;

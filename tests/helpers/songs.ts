@@ -1,4 +1,4 @@
-import { say } from '../browser/control.ts';
+import { sendMessagesAs } from '../browser/control.ts';
 import { type FileDescription, sendEncryptedFile, uploadEncryptedFile } from './encrypted-files.ts';
 
 const BYTES_PER_SECOND = 176_400;
@@ -63,5 +63,5 @@ export async function sendVoice(
     description,
     ...createSilence(seconds),
   );
-  await say(pageUrl, username, chatId, [text], target);
+  await sendMessagesAs(pageUrl, username, chatId, [text], target);
 }

@@ -43,7 +43,7 @@ const createChild = () => server.createAccount({ birthday: '2015-04-01' });
 async function linkNewChild(parent: Parameters<typeof callApi>[0]) {
   const { email, userId } = await createChild();
   await callApi(parent, 'POST /parental/children/link/request-code', { email });
-  await callApi(parent, 'POST /parental/children/link', { email, code: await server.mailedCode(email) });
+  await callApi(parent, 'POST /parental/children/link', { email, code: await server.getMailedCode(email) });
   return userId;
 }
 
@@ -69,7 +69,7 @@ const ACTIONS: Record<string, () => Promise<RepeatableAction>> = {
     const { recoverOwnChild } = await import('@/features/privacy/parental/recover-own-child');
     const { email, userId } = await createChild();
     await requestLinkCode(email);
-    const code = await server.mailedCode(email);
+    const code = await server.getMailedCode(email);
     return {
       perform: () => recoverOwnChild(linkExistingChild(email, code), email.toUpperCase()),
       isDone: async () => (await listChildren()).children.some(({ user }) => user.id === userId),
@@ -99,7 +99,7 @@ const ACTIONS: Record<string, () => Promise<RepeatableAction>> = {
     const { load, setPhraseWithCode, verifyPhrase } = useHiddenChatsStore.getState();
     const phrase = `сад ${randomUUID()}`;
     const { requestId } = await requestHiddenChatsPhraseCode();
-    const code = await server.mailedCode(anna.email);
+    const code = await server.getMailedCode(anna.email);
     return {
       perform: () => setPhraseWithCode(requestId, code, phrase),
       isDone: async () => (await load()) && (await verifyPhrase(phrase)),
@@ -117,7 +117,7 @@ const ACTIONS: Record<string, () => Promise<RepeatableAction>> = {
       },
       async isDone() {
         server.core.switches.codeCooldownSeconds = 0;
-        const code = await server.mailedCode(anna.email);
+        const code = await server.getMailedCode(anna.email);
         await useHiddenChatsStore.getState().setPhraseWithCode(requestId, code, 'морской бриз');
         return true;
       },
@@ -128,7 +128,7 @@ const ACTIONS: Record<string, () => Promise<RepeatableAction>> = {
     const { unlockHiddenSpaces } = await import('@/features/spaces/space-visibility');
     const codeWord = randomUUID();
     const { requestId } = await requestSpaceCodeWordCode();
-    const code = await server.mailedCode(anna.email);
+    const code = await server.getMailedCode(anna.email);
     return {
       perform: () => confirmSpaceVisibility(requestId, code, codeWord),
       isDone: () => unlockHiddenSpaces(codeWord).then(() => true),
@@ -138,7 +138,7 @@ const ACTIONS: Record<string, () => Promise<RepeatableAction>> = {
     const { authService } = await import('@/api/auth-service');
     const email = `${randomUUID()}@example.com`;
     await authService.requestEmailChange(email);
-    const code = await server.mailedCode(email);
+    const code = await server.getMailedCode(email);
     return {
       perform: () => authService.confirmEmailChange(code),
       isDone: async () => (await authService.me()).user.email === email,
@@ -211,7 +211,7 @@ const ACTIONS: Record<string, () => Promise<RepeatableAction>> = {
     const boris = await server.createAccount();
     const { email } = boris;
     await authService.requestPasswordReset({ email });
-    await authService.verifyEmail({ email, code: await server.mailedCode(email) });
+    await authService.verifyEmail({ email, code: await server.getMailedCode(email) });
     return {
       path: '/auth/password/reset',
       perform: () => authService.resetPassword({ email, newPassword: 'new password' }),

@@ -617,7 +617,7 @@ test('when another device makes two changes at once, the later one is not lost',
   await vi.waitFor(() => expect(heldResponses).toHaveLength(1));
   const newEmail = `new-${anna.email}`;
   await laptop.call('POST', '/users/me/email/request-change', { newEmail });
-  await laptop.call('POST', '/users/me/email/confirm-change', { code: await server.mailedCode(newEmail) });
+  await laptop.call('POST', '/users/me/email/confirm-change', { code: await server.getMailedCode(newEmail) });
   await vi.waitFor(() => expect(heldResponses).toHaveLength(2));
   vi.unstubAllGlobals();
   for (const release of heldResponses) release();

@@ -2,11 +2,11 @@ import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { groupStub, messageStub, topicStub } from '../../../server/demo/stub-text.ts';
 import { uploadEncryptedFile } from '../../helpers/encrypted-files.ts';
-import { callApiAs, disconnectUser, newPerson, sendEvent } from '../control.ts';
+import { callApiAs, createUser, disconnectUser, sendEvent } from '../control.ts';
 import type { Random } from './random.ts';
 import { formatNumber } from './visibility-tracker.ts';
 
-type Person = Awaited<ReturnType<typeof newPerson>>;
+type Person = Awaited<ReturnType<typeof createUser>>;
 
 export interface Message {
   number: number;
@@ -91,7 +91,7 @@ export class World {
   async create({ posts }: { posts: number }) {
     const [reader, marina, igor] = await Promise.all(
       ['Анна Белова', 'Марина Ветрова', 'Игорь Соколов'].map((displayName) =>
-        newPerson(this.#url, { displayName }),
+        createUser(this.#url, { displayName }),
       ),
     );
     this.reader = reader!;
