@@ -26,7 +26,10 @@ const MAX_TIMELINE_SHARE = 0.78;
 /** Width taken by content beside the messages. */
 export const SideWidthContext = createContext(0);
 
-export function getBubbleMaxWidth(timelineWidth: number, hasAvatar: boolean, isMouse: boolean): number {
+export function getBubbleMaxWidth(
+  timelineWidth: number,
+  { hasAvatar = false, isMouse = false } = {},
+): number {
   const reservedWidth = isMouse ? ACTIONS_WIDTH + (hasAvatar ? AVATAR_COLUMN : 0) : TOUCH_MARGIN;
   const minWidth = isMouse ? MIN_WIDTH_BESIDE_ACTIONS : MIN_TOUCH_WIDTH;
   const maxWidth = Math.min(
@@ -44,7 +47,7 @@ function useTranscriptWidth(): number {
 }
 
 export function useBubbleMaxWidth(hasAvatar: boolean): number {
-  return getBubbleMaxWidth(useTranscriptWidth(), hasAvatar, isMouseDevice());
+  return getBubbleMaxWidth(useTranscriptWidth(), { hasAvatar, isMouse: isMouseDevice() });
 }
 
 /** Returns whether the buttons fit beside a bubble; otherwise they would push it out of the timeline. */
@@ -69,6 +72,6 @@ export function useSelectionShift(hasAvatar: boolean): number {
   const timelineWidth = useTranscriptWidth();
   const usedWidth = 2 * ROW_PADDING + (hasAvatar ? AVATAR_COLUMN : 0);
   const availableWidth =
-    timelineWidth - usedWidth - getBubbleMaxWidth(timelineWidth, hasAvatar, isMouseDevice());
+    timelineWidth - usedWidth - getBubbleMaxWidth(timelineWidth, { hasAvatar, isMouse: isMouseDevice() });
   return Math.max(0, Math.min(SELECTION_SHIFT, availableWidth));
 }

@@ -108,9 +108,9 @@ const typeLetters = (document: ComposerDocument, text: string) => {
 };
 
 test.each([
-  ['a bold word', 'Это важно', 4, 'bold', ', приходи', 'Это [b]важно,[/b] приходи'],
-  ['a quote', 'Придёшь', 0, 'quote', ' завтра?\nДа', '[q]Придёшь завтра?[/q]\nДа'],
-] as const)('%s ends automatically', (_, text, start, style, typed, markup) => {
+  ['bold text', 'space', 'Это важно', 4, 'bold', ', приходи', 'Это [b]важно,[/b] приходи'],
+  ['a quote', 'line break', 'Придёшь', 0, 'quote', ' завтра?\nДа', '[q]Придёшь завтра?[/q]\nДа'],
+] as const)('%s ends at the next %s', (_format, _end, text, start, style, typed, markup) => {
   const document = new ComposerDocument(text);
   document.select({ start, end: text.length });
   document.format(style);

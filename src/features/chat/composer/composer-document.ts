@@ -16,6 +16,7 @@ import {
 import { autoChecklist, continueList, toggleList } from '@/model/rich-text-lists';
 import type { FormatAction } from './format-actions';
 
+/** `start` is where the user began to select: after `end` if they selected backwards. */
 export interface Selection {
   start: number;
   end: number;
@@ -89,10 +90,10 @@ export class ComposerDocument {
     const old = this.doc;
     if (text === old.text) return;
     const { start, end } = normalizeSelection(this.selection);
-    const selected = end - start;
     // Typing over selected text is a separate undo step.
-    if (selected > 0) this.lastEditKind = null;
-    this.saveUndoStep(text.length > old.text.length - selected ? 'insert' : 'delete');
+    if (start !== end) this.lastEditKind = null;
+    const lengthWithoutSelection = old.text.length - (end - start);
+    this.saveUndoStep(text.length > lengthWithoutSelection ? 'insert' : 'delete');
 
     const list = continueList(old.text, text, start) ?? autoChecklist(old.text, text);
     const pastedLink = list ? null : pastedLinkEdit(old, text, start);

@@ -74,7 +74,9 @@ function moveStatesOfDeletedTopics(chatId: string) {
   if (!topics) return;
   const { byDraftKey, words } = useComposerStateStore.getState();
   for (const draftKey of Object.keys({ ...words, ...byDraftKey })) {
-    if (!draftKey.startsWith(`${chatId}/`) || topicKeyOf(draftKey.slice(chatId.length + 1), topics)) continue;
+    if (!draftKey.startsWith(`${chatId}/`)) continue;
+    const topicExists = topicKeyOf(draftKey.slice(chatId.length + 1), topics) !== null;
+    if (topicExists) continue;
     const saved = getComposerState(draftKey);
     const general = getComposerState(chatId);
     saveComposerState(chatId, {

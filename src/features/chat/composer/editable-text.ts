@@ -2,6 +2,9 @@ import type { MarkupDoc } from '@/model/markup';
 import { segmentMarkup } from '@/model/markup-render';
 import type { Selection } from './composer-document';
 
+/** Space kept between the caret and the edge of the field when it scrolls. */
+const CARET_MARGIN = 4;
+
 /**
  * Renders a document into an editable element, with one span for each styled run. The browser handles typing,
  * deleting and composition; this class reads the text back, and re-renders only the runs that differ.
@@ -50,7 +53,7 @@ export class EditableText {
     return text;
   }
 
-  /** Whether the browser added a line break at the end of a line. Such breaks are not part of the text. */
+  /** Returns whether the browser added this line break at the end of a line. It is not part of the text. */
   private isTrailingBreak(lineBreak: Node): boolean {
     let node = lineBreak;
     while (
@@ -132,22 +135,20 @@ export class EditableText {
       if (selection.focusNode === this.element) this.element.scrollTop = this.element.scrollHeight;
       return;
     }
-    if (caret.bottom > box.bottom) this.element.scrollTop += caret.bottom - box.bottom + 4;
-    else if (caret.top < box.top) this.element.scrollTop -= box.top - caret.top + 4;
+    if (caret.bottom > box.bottom) this.element.scrollTop += caret.bottom - box.bottom + CARET_MARGIN;
+    else if (caret.top < box.top) this.element.scrollTop -= box.top - caret.top + CARET_MARGIN;
   }
 
   private findPosition(offset: number): { node: Node; offset: number } {
     const texts = document.createTreeWalker(this.element, NodeFilter.SHOW_TEXT);
     let remaining = offset;
-    let last: Node | null = null;
     while (texts.nextNode()) {
-      last = texts.currentNode;
-      const { length } = last as Text;
-      // After a line feed, the caret belongs on the next line, which only the trailing break makes visible.
-      const endsInLineFeed =
-        remaining === length && (last as Text).data.endsWith('\n') && !last.parentNode?.nextSibling;
-      if (remaining <= length && !endsInLineFeed) return { node: last, offset: remaining };
-      remaining -= length;
+      const node = texts.currentNode as Text;
+      // After a final line feed, the caret belongs on the next line, which the trailing break makes visible.
+      const isAfterLastLineFeed =
+        remaining === node.length && node.data.endsWith('\n') && !node.parentNode?.nextSibling;
+      if (remaining <= node.length && !isAfterLastLineFeed) return { node, offset: remaining };
+      remaining -= node.length;
     }
     const hasTrailingBreak = this.element.lastChild?.nodeName === 'BR';
     return { node: this.element, offset: this.element.childNodes.length - (hasTrailingBreak ? 1 : 0) };

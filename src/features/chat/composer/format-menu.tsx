@@ -16,6 +16,7 @@ interface FormatMenuProps {
   onFormat(action: FormatAction): void;
   /** Closes the system's menu for selected text, which would cover this one. */
   dismissSystemMenu(): void;
+  /** Lets the system show its menu again. */
   releaseSystemMenu(): void;
   /** Rendered instead while no text is selected. */
   children?: ReactNode;

@@ -294,6 +294,7 @@ function RightButton(props: RightButtonProps) {
   if (isRecording || (isEmpty && canRecord)) {
     return (
       <>
+        {/* Reserves the space for the microphone, which is positioned above it. */}
         <View style={styles.round} />
         <Microphone voice={voice} />
       </>

@@ -19,6 +19,9 @@ import { CANCEL_DISTANCE, LOCK_DISTANCE, useIsRecording, type VoiceRecorder } fr
 const RECORDING_SCALE = 3;
 const MIC_RECORDING_SHIFT_X = -14;
 const LOCK_LIFT = LOCK_DISTANCE - 28;
+/** Recorded levels that the animation treats as silence and as full volume. */
+const SILENCE_DB = -50;
+const FULL_VOLUME_DB = -10;
 const GROWTH_TIMING = { duration: 150 };
 const LEVEL_TIMING = { duration: 220 };
 
@@ -106,9 +109,10 @@ function useVoiceLevel({ store }: VoiceRecorder): SharedValue<number> {
   const level = useSharedValue(0);
   useEffect(
     () =>
-      store.subscribe(({ db }, before) => {
-        if (db === before.db) return;
-        const target = db === null ? 0 : Math.min(1, Math.max(0, (db + 50) / 40));
+      store.subscribe(({ db }, previous) => {
+        if (db === previous.db) return;
+        const volume = ((db ?? SILENCE_DB) - SILENCE_DB) / (FULL_VOLUME_DB - SILENCE_DB);
+        const target = Math.min(1, Math.max(0, volume));
         level.set(withTiming(target * target, LEVEL_TIMING));
       }),
     [store, level],

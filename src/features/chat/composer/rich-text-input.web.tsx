@@ -98,20 +98,21 @@ export function RichTextInput({
   });
 
   const keyDown = useEffectEvent((event: KeyboardEvent) => {
+    // Safari reports the key that ends a composition as 229, without `isComposing`.
     if (event.isComposing || event.keyCode === 229) return;
-    const command = event.ctrlKey || event.metaKey;
-    if (command) readSelection();
+    const isShortcut = event.ctrlKey || event.metaKey;
+    if (isShortcut) readSelection();
     if (event.key === 'Enter' && isSendKey(event)) {
       event.preventDefault();
       onSubmit();
-    } else if (command && getLetter(event) === 'z') {
+    } else if (isShortcut && getLetter(event) === 'z') {
       event.preventDefault();
       if (event.shiftKey) message.redo();
       else message.undo();
-    } else if (command && getLetter(event) === 'y') {
+    } else if (isShortcut && getLetter(event) === 'y') {
       event.preventDefault();
       message.redo();
-    } else if (command) {
+    } else if (isShortcut) {
       const action = formatActionOfKey(event);
       if (!action) return;
       event.preventDefault();

@@ -70,6 +70,6 @@ test.each([
   ['Спроси @Marina_V.', true],
   ['marina_v@example.com', false],
   ['@marina_vetrova', false],
-])('%s', (text, expected) => {
+])('"%s" mentions @marina_v: %s', (text, expected) => {
   expect(mentionsUser(text, { marina_v: 'me' }, 'me')).toBe(expected);
 });

@@ -80,7 +80,10 @@ export class ChatAttention {
     return found;
   }
 
-  /** Reactions that a message already had at its first check count only if the server reports them as unseen. */
+  /**
+   * Returns whether a message has reactions that the user has not seen. Those it has at its first check are
+   * recorded as seen, unless the server reports them as unseen.
+   */
   private hasNewReactions(
     messageId: string,
     reactions: string,
@@ -100,17 +103,17 @@ export class ChatAttention {
     for (const row of rows) {
       const { messageId } = row;
       if (!messageId) continue;
-      if (!row.isOwn) {
-        if (this.seenMentions.has(messageId) || !isMention(row)) continue;
+      if (row.isOwn) {
+        const reactions = reactionSignature(row, ownId);
+        const isReportedUnseen = unseenReactions.has(messageId);
+        if (this.seenReactions.get(messageId) === reactions && !isReportedUnseen) continue;
+        this.seenReactions.set(messageId, reactions);
+        if (reactions || isReportedUnseen) reacted.push(messageId);
+        changed = true;
+      } else if (!this.seenMentions.has(messageId) && isMention(row)) {
         this.seenMentions.add(messageId);
         changed = true;
-        continue;
       }
-      const reactions = reactionSignature(row, ownId);
-      if (this.seenReactions.get(messageId) === reactions && !unseenReactions.has(messageId)) continue;
-      this.seenReactions.set(messageId, reactions);
-      if (reactions || unseenReactions.has(messageId)) reacted.push(messageId);
-      changed = true;
     }
     return { changed, reacted };
   }

@@ -12,8 +12,8 @@ export async function chooseGreeting(): Promise<StickerLink | null> {
   const packs = catalog.filter(({ stickers, stickerCount }) => stickers.length > 0 || stickerCount > 0);
   const chosen = Array.from({ length: PACK_COUNT }, () => takeRandom(packs)).flat();
   const stickers = (await Promise.all(chosen.map(fetchStickers))).flat();
-  const greeting = stickers.filter(({ emojis }) => GREETINGS.some((hand) => emojis.includes(hand)));
-  const [sticker] = takeRandom(greeting.length > 0 ? greeting : stickers);
+  const greetings = stickers.filter(({ emojis }) => GREETINGS.some((hand) => emojis.includes(hand)));
+  const [sticker] = takeRandom(greetings.length > 0 ? greetings : stickers);
   return sticker ? stickerToLink(sticker) : null;
 }
 

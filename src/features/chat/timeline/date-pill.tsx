@@ -29,18 +29,20 @@ export function useDatePill() {
     const [first] = visible;
     if (!first) return;
     // When older messages load, the topmost one stays in place: the user has not scrolled.
-    const last = lastTopmost.current;
-    const lastEntry = visible.find(({ entry }) => entry.key === last?.key);
-    const hasMoved = last !== null && (!lastEntry || Math.abs(lastEntry.top - last.top) > 1);
+    const previous = lastTopmost.current;
+    const previousEntry = visible.find(({ entry }) => entry.key === previous?.key);
+    const hasMoved = previous !== null && (!previousEntry || Math.abs(previousEntry.top - previous.top) > 1);
     lastTopmost.current = { key: first.entry.key, top: first.top };
     if (!hasMoved || !isOver(openedAt, OPENING_MS)) return;
     setLabel(formatDateSeparator(first.entry.row.createdAt));
+    const isAtStart = toStart <= 0;
     const overlapsDate =
-      toStart <= 0 ||
-      visible.some(
-        ({ entry, top }) =>
-          entry.date !== null && (entry.isFirstInChat || Math.abs(top - coveredTop) < PILL_HEIGHT),
-      );
+      isAtStart ||
+      visible.some(({ entry, top }) => {
+        if (entry.date === null) return false;
+        // The first date of a chat is not at the top of its entry, but somewhere below the introduction.
+        return entry.isFirstInChat || Math.abs(top - coveredTop) < PILL_HEIGHT;
+      });
     fadeTo(overlapsDate ? 0 : 1, 120);
     clearTimeout(timer.current);
     timer.current = setTimeout(() => fadeTo(0, 250), VISIBLE_MS);

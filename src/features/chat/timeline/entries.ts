@@ -6,7 +6,7 @@ import type { RowAnimations } from './row-animations';
 
 /**
  * A message with everything displayed above it, such as a date. Dates are not separate entries: the list keeps
- * its position by an entry that stays, but a date moves up when older messages of its day load.
+ * its position relative to an entry, but a date moves up when older messages of its day load.
  */
 export interface TimelineEntry {
   key: string;

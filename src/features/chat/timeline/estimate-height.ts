@@ -37,10 +37,7 @@ export function estimateHeight(entry: TimelineEntry, width: number, hasSenders: 
   const date = entry.date ? DATE_HEIGHT : 0;
   const unreadDivider = entry.isFirstUnread ? UNREAD_DIVIDER_HEIGHT : 0;
   const outsideRow = date + unreadDivider + chipCount * TOPIC_CHIP_HEIGHT;
-  const body = estimateBodyHeight(
-    row,
-    getBubbleMaxWidth(width, /* hasAvatar */ false, /* isMouse */ false) - BUBBLE_PADDING,
-  );
+  const body = estimateBodyHeight(row, getBubbleMaxWidth(width) - BUBBLE_PADDING);
   if (isWholeRow) return outsideRow + body;
   const ticks = row.isOwn ? TICKS_HEIGHT : 0;
   const sender = hasSenders && !row.isOwn ? SENDER_HEIGHT : 0;

@@ -3,14 +3,20 @@ import { useMessageStore } from '@/store/message-store';
 import { mayHaveOlder, type OpenThread } from '../threads/topic-view';
 import type { ViewportReport } from './timeline-list-types';
 
-/** In viewport heights. More history loads when the user is this close to its edge. */
-const PAGE_AHEAD = 2.5;
+/** More history loads when the user is this close to its edge. */
+const LOAD_AHEAD_VIEWPORTS = 2.5;
+
+const MIN_PAGE_ROWS = 30;
+const MAX_PAGE_ROWS = 100;
+/** For a view with too few messages to estimate their height. */
+const DEFAULT_PAGE_ROWS = 40;
+const MIN_MEASURED_ROWS = 5;
 
 /** Returns how many messages fill two viewports. */
 export function historyPageLimit({ height, visible }: Pick<ViewportReport, 'height' | 'visible'>): number {
-  if (visible.length < 5 || height === 0) return 40;
-  const average = visible.reduce((sum, { top, bottom }) => sum + bottom - top, 0) / visible.length;
-  return Math.min(100, Math.max(30, Math.ceil((2 * height) / average)));
+  if (visible.length < MIN_MEASURED_ROWS || height === 0) return DEFAULT_PAGE_ROWS;
+  const averageHeight = visible.reduce((sum, { top, bottom }) => sum + bottom - top, 0) / visible.length;
+  return Math.min(MAX_PAGE_ROWS, Math.max(MIN_PAGE_ROWS, Math.ceil((2 * height) / averageHeight)));
 }
 
 /** The maximum number of rows loaded to find the first unread message of a topic, wherever the user is. */
@@ -33,9 +39,9 @@ export function loadMoreHistory(
   const store = useMessageStore.getState();
   const timeline = store.byConversation[context.conversationId];
   if (!timeline) return;
-  const ahead = report.height * PAGE_AHEAD;
-  const isNear = report.toStart < ahead && mayHaveOlder(timeline, openThread);
-  // How far a chat was read may only become clear above the start of the open topic.
+  const loadDistance = report.height * LOAD_AHEAD_VIEWPORTS;
+  const isNear = report.toStart < loadDistance && mayHaveOlder(timeline, openThread);
+  // The read mark belongs to the whole chat: finding it may take messages from before the open topic began.
   const shouldLoadOlder = isNear || (needsOlderHistory && !isUnreadSearchOver(timeline));
   if (shouldLoadOlder && !timeline.isLoadingOlder) {
     const limit = historyPageLimit(report);
@@ -43,7 +49,7 @@ export function loadMoreHistory(
       .loadOlderHistory(context, { limit })
       .then(() => store.prefetchOlderHistory(context, { rowsAhead: 2 * limit }));
   }
-  if (report.toEnd < ahead && timeline.hasMoreNewer && !timeline.isLoadingNewer) {
+  if (report.toEnd < loadDistance && timeline.hasMoreNewer && !timeline.isLoadingNewer) {
     void store.loadNewerHistory(context);
   }
 }

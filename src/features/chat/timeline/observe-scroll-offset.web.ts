@@ -3,7 +3,7 @@ import { hasSize } from './use-bottom-edge-shift.web';
 
 /**
  * Reports the scroll offset to a list. With keyboard scrolling, browsers move the list again right after
- * reporting an offset. With that outdated one, the list would jump back whenever something above the view
+ * reporting an offset. With the outdated offset, the list would jump back whenever something above the view
  * resizes.
  */
 export function observeScrollOffset<Row extends Element>(

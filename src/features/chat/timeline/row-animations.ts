@@ -28,11 +28,12 @@ export function findRowAnimations(
     if (row) collapsing.set(key, row);
   }
   const wasDisplayed = (row: MessageRow) => previousRows.has(stableKey(row));
-  const first = after.findIndex(wasDisplayed);
-  const inserted =
-    first < 0
-      ? []
-      : after.slice(first, after.findLastIndex(wasDisplayed)).filter((row) => !wasDisplayed(row));
+  const firstIndex = after.findIndex(wasDisplayed);
+  const lastIndex = after.findLastIndex(wasDisplayed);
+  const inserted = after.filter(
+    (row, index) => index > firstIndex && index < lastIndex && !wasDisplayed(row),
+  );
+  // Otherwise the user has jumped to another part of the history.
   const isSameWindow = after.filter(wasDisplayed).length >= before.length / 2;
   const expanding = new Set(isSameWindow && inserted.length <= MAX_EXPANDING ? inserted.map(stableKey) : []);
   return collapsing.size + expanding.size > 0 ? { collapsing, expanding } : NO_ROW_ANIMATIONS;

@@ -1,10 +1,15 @@
+/** A slide takes longer the further it goes, but not below this distance. */
+const SHORT_SLIDE_PX = 70;
+const MIN_SLIDE_MS = 340;
+const MAX_SLIDE_MS = 748;
+
 /** Animates rows that have just moved up by `distance`. An earlier slide may still be running. */
 export function slideIn(layer: HTMLElement, distance: number) {
   if (distance <= 0 || window.matchMedia('(prefers-reduced-motion: reduce)').matches) return;
   // Below another page the layer is inert, and Chromium may treat content that moves then as inert forever.
   if (layer.closest('[inert]')) return;
   layer.animate([{ transform: `translateY(${distance}px)` }, { transform: 'none' }], {
-    duration: 340 * Math.min(2.2, Math.max(1, distance / 70)),
+    duration: Math.min(MAX_SLIDE_MS, MIN_SLIDE_MS * Math.max(1, distance / SHORT_SLIDE_PX)),
     easing: 'cubic-bezier(0.215, 0.61, 0.355, 1)',
     composite: 'add',
   });
@@ -16,7 +21,7 @@ export const getRemainingSlide = (layer: HTMLElement): number =>
 
 /** Stops the slide, and returns the distance that was left. */
 export function stopSliding(layer: HTMLElement): number {
-  const left = getRemainingSlide(layer);
+  const remaining = getRemainingSlide(layer);
   for (const animation of layer.getAnimations()) animation.cancel();
-  return left;
+  return remaining;
 }

@@ -19,7 +19,7 @@ export interface ViewportReport {
   isUserScroll: boolean;
   /** Not on screen yet: messages are new, or heights unknown. The next report follows immediately. */
   isSettling?: boolean;
-  /** Likewise, while the newest messages are still sliding to their reported position. */
+  /** The newest messages are still sliding to their reported position. The next report follows shortly. */
   isSliding?: boolean;
 }
 
@@ -41,7 +41,7 @@ export interface TimelineListHandle {
   scrollToEntry(position: EntryPosition): void;
   /** When the list was last put at a position, or else when it was first rendered. */
   getPositionedAt(): number;
-  /** Nothing covers the entry, apart from what covers the top of the list. */
+  /** Returns whether the user can see the entry. Bars at the top of the list do not count as covering it. */
   isInSight(entry: VisibleEntry): boolean;
 }
 

@@ -28,6 +28,7 @@ export function TimelineList({
   ref,
 }: TimelineListProps) {
   const list = useRef<LegendListRef>(null);
+  const startTop = start && 'top' in start ? start.top : 0;
   const startIndex = start ? entries.findIndex((entry) => entry.key === start.key) : -1;
   /** The user is touching or scrolling the list, which then follows nothing. */
   const isUserScrolling = useRef(false);
@@ -136,11 +137,7 @@ export function TimelineList({
       estimatedItemSize={72}
       recycleItems={false}
       initialScrollAtEnd={startIndex < 0}
-      initialScrollIndex={
-        startIndex < 0
-          ? undefined
-          : { index: startIndex, viewOffset: start && 'top' in start ? start.top : 0 }
-      }
+      initialScrollIndex={startIndex < 0 ? undefined : { index: startIndex, viewOffset: startTop }}
       alignItemsAtEnd
       maintainScrollAtEnd={followsEnd && { animated: true }}
       maintainScrollAtEndThreshold={0.15}

@@ -211,7 +211,9 @@ export function TimelineList({
   list.shouldAdjustScrollPositionOnItemSizeChange = ({ key, start: top, end }) => {
     const offset = list.scrollOffset ?? 0;
     if (key === entryLosingDate.current) return top <= offset + PADDING;
-    return staysAtEnd() || (isFirstMeasurement.current ? top < offset : end <= offset);
+    if (staysAtEnd()) return true;
+    // A row at the top edge keeps its bottom in place when it first renders, and its top on later changes.
+    return isFirstMeasurement.current ? top < offset : end <= offset;
   };
   /** When older messages of the day load, the date moves up to the first. The text below must not move. */
   const compensateMovedDate = (previousFirst: TimelineEntry | undefined) => {
@@ -359,7 +361,8 @@ function estimateOffset(
     above.reduce((sum, entry) => sum + estimateEntryHeight(entry), PADDING);
   const index = start ? entries.findIndex((entry) => entry.key === start.key) : -1;
   if (index === -1) return Math.max(0, estimateEnd(entries) - window.innerHeight);
-  return Math.max(0, estimateEnd(entries.slice(0, index)) - (start && 'top' in start ? start.top : 0));
+  const startTop = start && 'top' in start ? start.top : 0;
+  return Math.max(0, estimateEnd(entries.slice(0, index)) - startTop);
 }
 
 const SCROLLER = {

@@ -61,11 +61,12 @@ export function getTimelineStart(
   const knownReadTo = getReadPosition(chatId, timeline);
   const readTo = knownReadTo ?? (unreadCount === 0 ? BigInt(newestSequence(rows) ?? 0) : 0n);
   const loadedHistory = { rows: timeline.rows, hasMoreOlder: isByTopic && mayHaveOlder(timeline, threads) };
+  const firstUnreadInTopic =
+    isByTopic && knownReadTo !== null
+      ? findFirstUnreadInThread(rows, loadedHistory, { readTo, seen: seenAboveReadMark(chatId) })
+      : undefined;
   const anchor =
-    (isByTopic &&
-      knownReadTo !== null &&
-      findFirstUnreadInThread(rows, loadedHistory, { readTo, seen: seenAboveReadMark(chatId) })) ||
-    rows.find(({ sequence }) => sequence !== null && sequence === unreadAnchorSequence);
+    firstUnreadInTopic ?? rows.find(({ sequence }) => sequence !== null && sequence === unreadAnchorSequence);
   if (anchor) {
     const position = { key: stableKey(anchor), top: coveredTop + UNREAD_GAP };
     return { position, unreadAnchorKey: isAnchorEstimated ? null : anchor.key, readTo };

@@ -75,7 +75,8 @@ function OpenedTimeline({ loaded, ...jumpRequest }: OpenedTimelineProps) {
   const { chatId, store } = view;
   const [previouslyShown] = useState(() => {
     const { atLiveEnd, lastShown, unreadInChat } = store.getState();
-    return atLiveEnd === null ? null : { ...lastShown, unreadCount: unreadInChat };
+    const hasShownMessages = atLiveEnd !== null;
+    return hasShownMessages ? { ...lastShown, unreadCount: unreadInChat } : null;
   });
   const jumpKey = getJumpKey(jumpRequest);
   const hasJumped = jumpKey === previouslyShown?.jumpKey;
@@ -128,7 +129,7 @@ function OpenedTimeline({ loaded, ...jumpRequest }: OpenedTimelineProps) {
     );
   }
   // The first unread message may be an estimate. Once it is known, the list restarts there.
-  const listKey = timeline.isAnchorEstimated ? 'guessed' : 'known';
+  const listKey = timeline.isAnchorEstimated ? 'estimated' : 'known';
   return (
     <MessageTimeline
       key={listKey}
@@ -268,6 +269,7 @@ function MessageTimeline(props: MessageTimelineProps) {
       const { atLiveEnd, unreadAnchorKey: shownAnchor } = view.store.getState();
       const arrivedWhileAway = arrived.filter((row) => awayArrivalKeys.has(row.key));
       if (arrivedWhileAway.length === 0) hapticTap();
+      // At the end of the chat, messages count as seen on arrival if the app is in front.
       const firstUnread = (atLiveEnd ? arrivedWhileAway : arrived).at(-1);
       if (firstUnread && !shownAnchor) view.store.setState({ unreadAnchorKey: firstUnread.key });
     },

@@ -13,22 +13,22 @@ export interface ArrivalHandlers {
 
 /** Reports new messages at the end of the chat, but not those that load with more history. */
 export function useArrivals(rows: MessageRow[], isDetached: boolean, { onSent, onArrival }: ArrivalHandlers) {
-  const previous = useRef<{ rows: MessageRow[]; isDetached: boolean } | null>(null);
+  const lastRender = useRef<{ rows: MessageRow[]; isDetached: boolean } | null>(null);
   const notifySent = useEffectEvent(onSent);
   const notifyArrival = useEffectEvent(onArrival);
   useEffect(() => {
-    const before = previous.current;
-    previous.current = { rows, isDetached };
+    const previous = lastRender.current;
+    lastRender.current = { rows, isDetached };
     const [newest] = rows;
-    const previousNewest = before?.rows[0];
+    const previousNewest = previous?.rows[0];
     if (!newest) return;
     const key = stableKey(newest);
     const isJustSent = justSentClientIds.delete(key);
-    if (!previousNewest || before.rows.some((row) => stableKey(row) === key)) return;
+    if (!previousNewest || previous.rows.some((row) => stableKey(row) === key)) return;
     if (isJustSent) return notifySent();
     // More history, or the user's own message that had long been waiting: neither is new.
-    if (before.isDetached || newest.sequence === null) return;
-    const lastSequence = newestSequence(before.rows);
+    if (previous.isDetached || newest.sequence === null) return;
+    const lastSequence = newestSequence(previous.rows);
     if (lastSequence && BigInt(newest.sequence) <= BigInt(lastSequence)) return;
     const arrivedCount = rows.findIndex((row) => stableKey(row) === stableKey(previousNewest));
     notifyArrival(arrivedCount > 0 ? rows.slice(0, arrivedCount) : [newest]);

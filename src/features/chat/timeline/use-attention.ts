@@ -40,7 +40,7 @@ export function useAttention(
   const { chatId } = useChatView();
   const ownId = useAuthStore((state) => state.user?.id ?? null);
   const mentions = useChatState(({ people }) => people.mentions);
-  const [found, setFound] = useState(NO_ATTENTION);
+  const [attentionRows, setAttentionRows] = useState(NO_ATTENTION);
 
   const getInputs = (): AttentionInputs => ({
     isMention: (row) => mentionsUser(row.renderText, mentions, ownId),
@@ -48,7 +48,7 @@ export function useAttention(
     readTo: ownReadMark(chatId) ?? initialReadTo,
     unseenReactions: unreadReactionMessageIds().get(chatId) ?? new Set(),
   });
-  const refresh = () => setFound(getAttention(chatId).find(rows, getInputs()));
+  const refresh = () => setAttentionRows(getAttention(chatId).find(rows, getInputs()));
   const onChange = useEffectEvent(refresh);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them can change what is found
   useEffect(() => onChange(), [rows, mentions]);
@@ -85,7 +85,7 @@ export function useAttention(
     const existingIds = new Set(rows.map(({ messageId }) => messageId));
     const missingIds = [...unseen].filter((messageId) => !existingIds.has(messageId));
     if (missingIds.length > 0) reportReactionsSeen(chatId, missingIds);
-  }, [chatId, isFullyLoaded, rows, found]);
+  }, [chatId, isFullyLoaded, rows, attentionRows]);
 
   const markSeen = (seen: MessageRow[]) => {
     const { changed, reacted } = getAttention(chatId).markSeen(seen, getInputs());
@@ -104,14 +104,14 @@ export function useAttention(
     void jump(row.messageId);
   };
   return {
-    ...found,
+    ...attentionRows,
     /** Call this once the user has had time to see what is in view. */
     markVisibleSeen: () =>
       markSeen(rows.filter(({ messageId }) => messageId !== null && isInView(messageId))),
-    goToMention: () => goTo(getOldest(found.mentions)),
-    goToReaction: () => goTo(getOldest(found.reactions)),
+    goToMention: () => goTo(getOldest(attentionRows.mentions)),
+    goToReaction: () => goTo(getOldest(attentionRows.reactions)),
     goToComments: () => {
-      const post = getOldest(found.comments);
+      const post = getOldest(attentionRows.comments);
       if (!post) return;
       getAttention(chatId).markCommentsSeen(post);
       refresh();

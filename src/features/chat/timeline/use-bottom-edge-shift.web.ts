@@ -13,12 +13,13 @@ export function useBottomEdgeShift(
   footerHeight: number,
   onMove: (distance: number) => void,
 ) {
-  const edge = useRef<number>(undefined);
+  const lastEdge = useRef<number>(undefined);
   const measure = useEffectEvent(() => {
     if (!list.current || !hasSize(list.current)) return;
-    const before = edge.current;
-    edge.current = list.current.clientHeight - coveredBottom;
-    onMove(edge.current - (before ?? edge.current));
+    const edge = list.current.clientHeight - coveredBottom;
+    const distance = edge - (lastEdge.current ?? edge);
+    lastEdge.current = edge;
+    onMove(distance);
   });
   useLayoutEffect(() => {
     const observer = new ResizeObserver(() => measure());

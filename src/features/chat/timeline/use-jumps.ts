@@ -34,8 +34,8 @@ export function useJumps(list: React.RefObject<TimelineListHandle | null>, topic
     timer.current = setTimeout(() => view.store.setState({ highlight: null }), HIGHLIGHT_MS);
   };
 
-  /** If the message is in another topic, that topic continues the jump. */
-  const find = async (messageId: string): Promise<MessageRow | 'in other topic' | null> => {
+  /** Loads the message if necessary. If it is in another topic, opens that one, which continues the jump. */
+  const locateMessage = async (messageId: string): Promise<MessageRow | 'in other topic' | null> => {
     view.store.setState({ isLocatingMessage: true });
     try {
       if (!findRow(messageId)) await useMessageStore.getState().jumpToMessage(view.context(), messageId);
@@ -53,11 +53,11 @@ export function useJumps(list: React.RefObject<TimelineListHandle | null>, topic
     isJumpPending.current = true;
     // Otherwise a chat that is still opening would show another position, in another list.
     preserveScrollPosition(view.chatId);
-    const found = await find(messageId).catch(() => null);
-    if (found === 'in other topic') return true; // the jump is still in progress
+    const row = await locateMessage(messageId).catch(() => null);
+    if (row === 'in other topic') return true; // the jump is still in progress
     isJumpPending.current = false;
-    if (!found) return false;
-    list.current?.scrollToEntry({ key: stableKey(found), centred: true });
+    if (!row) return false;
+    list.current?.scrollToEntry({ key: stableKey(row), centred: true });
     highlight(messageId);
     return true;
   };

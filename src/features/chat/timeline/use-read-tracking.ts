@@ -57,11 +57,12 @@ const getRange = (entries: VisibleEntry[]): MessageRange | null => {
   return oldest && newest ? { from: BigInt(oldest.sequence!), to: BigInt(newest.sequence!) } : null;
 };
 
-const isWithin = ({ from, to }: MessageRange, inner: MessageRange) => from <= inner.from && inner.to <= to;
-const ascending = (a: bigint, b: bigint) => Number(a - b);
+const containsRange = (outer: MessageRange, inner: MessageRange) =>
+  outer.from <= inner.from && inner.to <= outer.to;
 const mergeRanges = (a: MessageRange, b: MessageRange): MessageRange => {
-  const ends = [a.from, a.to, b.from, b.to].sort(ascending);
-  return { from: ends[0]!, to: ends[3]! };
+  const startsFirst = a.from < b.from ? a : b;
+  const endsLast = a.to > b.to ? a : b;
+  return { from: startsFirst.from, to: endsLast.to };
 };
 
 interface ReadTrackingOptions {
@@ -116,7 +117,7 @@ export function useReadTracking(
   const lookingSince = useRef<number>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   /** The first message that has arrived since the user last looked, or moved the list. */
-  const firstNew = useRef<bigint>(undefined);
+  const firstNewPosition = useRef<bigint>(undefined);
   /** The list has not reported yet whether that message is in view. */
   const hasNewMessages = useRef(false);
 
@@ -155,21 +156,23 @@ export function useReadTracking(
   const countNewRows = useEffectEvent(() => {
     const wasSearching = topics.isByTopic && progress.lacksUnread;
     const mayHaveUnseenBelow = topics.isByTopic && progress.mayHaveUnseenBelow;
-    let first = updateProgress(rows, timeline);
+    let firstNew = updateProgress(rows, timeline);
     if (mayHaveUnseenBelow && progress.firstUnseen) {
       showUnreadDivider(progress.firstUnseen);
       // A list that has just opened at its end may follow it past these messages, so the user is taken back to
       // the first one, but not from a jump to another message.
-      if (!isJumpPending()) first = progress.firstUnseen;
+      if (!isJumpPending()) firstNew = progress.firstUnseen;
     }
-    if (first) {
-      if (!firstNew.current || firstNew.current <= progress.readTo) firstNew.current = first;
+    if (firstNew) {
+      const isPreviousUnread =
+        firstNewPosition.current !== undefined && firstNewPosition.current > progress.readTo;
+      if (!isPreviousUnread) firstNewPosition.current = firstNew;
       hasNewMessages.current = true;
     }
     if (!isChatInView(chatId)) lookingSince.current = null;
     if (!wasSearching || progress.lacksUnread || !lastReport.current) return scheduleCheck();
     // The topic starts where the search ended. The list reports nothing for a page without its messages.
-    firstNew.current = progress.firstUnseen;
+    firstNewPosition.current = progress.firstUnseen;
     hasNewMessages.current = true;
     onViewportReport(lastReport.current);
   });
@@ -187,11 +190,11 @@ export function useReadTracking(
     useBotThreadReadStore.getState().markRead(chatId, progress.seen);
     const hasReadAll = newest !== undefined && progress.unseenCount === 0;
     if (hasReadAll) progress.markAllRead(newest);
-    const mark = progress.readTo;
-    const isReported = mark === start.readTo || mark <= (ownReadMark(chatId) ?? 0n);
+    const { readTo } = progress;
+    const isReported = readTo === start.readTo || readTo <= (ownReadMark(chatId) ?? 0n);
     if (isReported && !hasReadAll) return;
     const arrived = countArrivedBelow(timeline, getListedUnread(chatId));
-    markConversationReadProgressive(chatId, String(mark), progress.unreadCount + arrived);
+    markConversationReadProgressive(chatId, String(readTo), progress.unreadCount + arrived);
   };
 
   /**
@@ -221,8 +224,9 @@ export function useReadTracking(
   /** Repeats until the user can see everything: nothing reports what covers the chat, or for how long. */
   const checkView = useEffectEvent(({ isLeaving = false } = {}) => {
     clearTimeout(timer.current);
-    const { current: viewport } = lastReport;
-    const entries = viewport && !viewport.isSettling && !viewport.isSliding ? findSeenEntries(viewport) : [];
+    const viewport = lastReport.current;
+    if (!viewport || viewport.isSettling || viewport.isSliding) return;
+    const entries = findSeenEntries(viewport);
     if (entries.length === 0) return;
     const uncovered = isLooking() ? filterUncovered(entries) : [];
     const inView = getRange(uncovered);
@@ -233,14 +237,17 @@ export function useReadTracking(
     }
     const previousRange = passedRange.current ?? inView;
     isUserPosition.current =
-      lastReport.current!.isUserScroll || (isUserPosition.current && isWithin(previousRange, inView));
+      viewport.isUserScroll || (isUserPosition.current && containsRange(previousRange, inView));
     passedRange.current = isUserPosition.current ? mergeRanges(previousRange, inView) : inView;
     lookingSince.current ??= Date.now();
-    const remaining = timeLeft(Math.max(lookingSince.current, list.current!.getPositionedAt()), MIN_VIEW_MS);
-    if (remaining > 0 && !isLeaving) return scheduleCheck(remaining);
+    const remainingMs = timeLeft(
+      Math.max(lookingSince.current, list.current!.getPositionedAt()),
+      MIN_VIEW_MS,
+    );
+    if (remainingMs > 0 && !isLeaving) return scheduleCheck(remainingMs);
     progress.markSeen(passedRange.current.from, passedRange.current.to);
     passedRange.current = inView;
-    firstNew.current = undefined;
+    firstNewPosition.current = undefined;
     const isAtEnd = progress.unseenCount === 0 && !mayMissUnread() && store.getState().atLiveEnd === true;
     reportRead(isAtEnd && !hasSeenEnd.current ? inView.to : undefined);
     hasSeenEnd.current ||= isAtEnd;
@@ -268,10 +275,10 @@ export function useReadTracking(
     lastReport.current = viewport;
     if (viewport.isSettling) return;
     const inView = getRange(findSeenEntries(viewport));
-    if (hasNewMessages.current && firstNew.current && inView)
-      revealNewMessages(firstNew.current, inView, viewport);
+    if (hasNewMessages.current && firstNewPosition.current && inView)
+      revealNewMessages(firstNewPosition.current, inView, viewport);
     hasNewMessages.current = false;
-    if (viewport.isUserScroll) firstNew.current = undefined;
+    if (viewport.isUserScroll) firstNewPosition.current = undefined;
     checkView();
   };
 
@@ -281,7 +288,7 @@ export function useReadTracking(
     if (!newest) return;
     updateProgress(loaded.rows, loaded); // the newest messages may not have rendered yet
     progress.markDisplayedRead(BigInt(newest));
-    firstNew.current = undefined;
+    firstNewPosition.current = undefined;
     if (topics.isByTopic) {
       useBotThreadReadStore.getState().skipTo(chatId, topics.view ?? MAIN_THREAD_KEY, BigInt(newest));
     }
@@ -315,7 +322,7 @@ export function useReadTracking(
   return {
     onViewportReport,
     markReadToEnd,
-    /** Whether only older history can show how far the user has read, wherever they are. */
+    /** Returns whether only older history can show how far the user has read, wherever they are. */
     needsOlderHistory: () => mayMissUnread() || (topics.isByTopic && progress.lacksUnread),
   };
 }

@@ -8,7 +8,10 @@ import {
   withCollapsingRows,
 } from './row-animations';
 
-/** Returns the rows to render, including those that are collapsing. */
+/** A row starts to collapse or expand only once its height has been measured. */
+const MEASURING_MS = 40;
+
+/** Returns the rows to render, including those that are collapsing, and which of them are animated. */
 export function useRowAnimations(rows: MessageRow[], stored: MessageRow[]): [MessageRow[], RowAnimations] {
   const [displayed, setDisplayed] = useState({ rows, animations: NO_ROW_ANIMATIONS });
   if (displayed.rows !== rows) {
@@ -20,7 +23,7 @@ export function useRowAnimations(rows: MessageRow[], stored: MessageRow[]): [Mes
     if (animations === NO_ROW_ANIMATIONS) return;
     const timer = setTimeout(
       () => setDisplayed((current) => ({ ...current, animations: NO_ROW_ANIMATIONS })),
-      COLLAPSE_MS + 40,
+      COLLAPSE_MS + MEASURING_MS,
     );
     return () => clearTimeout(timer);
   }, [animations]);

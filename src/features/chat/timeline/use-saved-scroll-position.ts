@@ -22,7 +22,7 @@ export function useSavedScrollPosition(
   rows: MessageRow[],
   positionKey: string,
   hasTarget: boolean,
-  /** Whether the displayed topic has new messages, which take precedence. */
+  /** Returns whether the displayed topic has new messages, which take precedence. */
   hasNewMessages: () => Promise<boolean>,
 ) {
   const view = useChatView();
@@ -30,21 +30,23 @@ export function useSavedScrollPosition(
   const [position, setPosition] = useState<ChatScrollPosition | null>(() =>
     hasTarget ? null : getScrollPosition(positionKey),
   );
-  const [isFound, setFound] = useState(position === null);
+  const [isResolved, setResolved] = useState(position === null);
   const hasUnreadAnchor = Boolean(timeline?.unreadAnchorSequence);
-  if (!isFound && (hasUnreadAnchor || rows.some((row) => stableKey(row) === position?.key))) setFound(true);
+  const isPositionLoaded = () => rows.some((row) => stableKey(row) === position?.key);
+  // The first unread message takes precedence over the saved position.
+  if (!isResolved && (hasUnreadAnchor || isPositionLoaded())) setResolved(true);
 
-  const load = useEffectEvent(async () => {
+  const loadHistoryAround = useEffectEvent(async () => {
     const messageId = (await hasNewMessages()) ? null : position?.messageId;
     const { jumpToMessage } = useMessageStore.getState();
     const index = messageId ? await jumpToMessage(view.context(), messageId).catch(() => null) : null;
     if (index === null) setPosition(null);
-    setFound(true);
+    setResolved(true);
   });
   const mustLoad =
-    isOpened && !isFound && timeline?.isLoadingInitial === false && !timeline.unreadAnchorPending;
+    isOpened && !isResolved && timeline?.isLoadingInitial === false && !timeline.unreadAnchorPending;
   useEffect(() => {
-    if (mustLoad) void load();
+    if (mustLoad) void loadHistoryAround();
   }, [mustLoad]);
-  return { position, isLoading: !isFound };
+  return { position, isLoading: !isResolved };
 }

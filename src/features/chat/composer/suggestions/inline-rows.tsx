@@ -17,9 +17,8 @@ export function useInlineRows(message: ComposerDocument): SuggestionRow[] {
   const { bot, query, results } = state;
   if (!bot) return [];
   if (results.length === 0) {
-    return query.trim() || !bot.placeholder
-      ? []
-      : [{ key: 'hint', render: () => <Hint text={bot.placeholder} /> }];
+    const needsHint = query.trim() === '' && bot.placeholder !== '';
+    return needsHint ? [{ key: 'hint', render: () => <Hint text={bot.placeholder} /> }] : [];
   }
   return results.map((result) => ({
     key: result.id,

@@ -15,17 +15,17 @@ test('emoji for a word appear once the user pauses, and for a draft only after a
   const message = new ComposerDocument('огонь');
   show(createElement(Emojis, { message }));
   const pause = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
-  const shown = () => document.body.textContent;
+  const getDisplayed = () => document.body.textContent;
 
   await pause(2000);
-  expect(shown()).toBe('');
+  expect(getDisplayed()).toBe('');
   message.changeText('ого');
   await pause(1000);
   message.changeText('огон');
   await pause(1000);
-  expect(shown()).toBe('');
+  expect(getDisplayed()).toBe('');
   await pause(300);
-  expect(shown()).toContain('🔥');
+  expect(getDisplayed()).toContain('🔥');
   act(() => message.changeText('огон '));
-  expect(shown()).toBe('');
+  expect(getDisplayed()).toBe('');
 });

@@ -14,9 +14,12 @@ export function useSuggestionKeys(
     return target instanceof Element && target.matches(FIELDS) && Boolean(container?.contains(target));
   };
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    const { key, isComposing, keyCode, shiftKey, ctrlKey, altKey, metaKey } = event;
-    if (isComposing || keyCode === 229 || shiftKey || ctrlKey || altKey || metaKey) return;
-    if (!isFromField(event) || !keys.onKeyDown(key)) return;
+    // Safari reports the key that ends a composition as 229, without `isComposing`.
+    const isComposing = event.isComposing || event.keyCode === 229;
+    const hasModifier = event.shiftKey || event.ctrlKey || event.altKey || event.metaKey;
+    if (isComposing || hasModifier || !isFromField(event)) return;
+    const isHandled = keys.onKeyDown(event.key);
+    if (!isHandled) return;
     event.preventDefault();
     event.stopPropagation();
   });
