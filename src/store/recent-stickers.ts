@@ -8,19 +8,19 @@ import { createRecentList } from './recent-list';
 const RECENT_STICKERS_MAX = 30;
 const RECENT_SYNC_DELAY_MS = 800;
 
+const createStickerList = (fileName: string) =>
+  createRecentList<StickerLink>(accountFile(fileName), parseStickerLink, RECENT_STICKERS_MAX);
+
 const recentStickers = perAccountAndMode(
   () => ({
-    list: createRecentList<StickerLink>(
-      accountFile('stickers-recent'),
-      parseStickerLink,
-      RECENT_STICKERS_MAX,
-    ),
+    list: createStickerList('stickers-recent'),
+    /** Those that the server has not received yet. */
+    unsent: createStickerList('stickers-unsent'),
     upload: undefined as ReturnType<typeof setTimeout> | undefined,
     /** Number of changes so far, and how many of them the server has. */
     changes: 0,
     sent: 0,
-    /** What the server has not received yet: IDs of stickers, and whether all older ones were cleared. */
-    unsent: new Set<string>(),
+    /** Whether all older stickers were cleared since the last upload. */
     isCleared: false,
   }),
   ({ upload }) => clearTimeout(upload),
@@ -48,7 +48,8 @@ async function applyServerList(
   onServerList: (stickers: StickerLink[]) => void,
 ) {
   // The server's list must not undo changes that the server has not received yet.
-  if (state.changes !== state.sent) return uploadDebounced(state);
+  const unsent = await state.unsent.load();
+  if (unsent.length > 0 || state.changes !== state.sent) return uploadDebounced(state);
   const { changes } = state;
   const stickers = await fetchRecentStickers();
   if (state.changes !== changes || state !== recentStickers()) return;
@@ -57,24 +58,24 @@ async function applyServerList(
 }
 
 export function recordRecentSticker(sticker: StickerLink) {
-  changeList((state) => {
-    state.unsent.add(sticker.id);
-    return state.list.add(sticker);
+  changeList(({ list, unsent }) => {
+    void unsent.add(sticker);
+    void list.add(sticker);
   });
 }
 
 export function clearRecentStickers() {
   changeList((state) => {
-    state.unsent.clear();
     state.isCleared = true;
-    return state.list.replace([]);
+    void state.unsent.replace([]);
+    void state.list.replace([]);
   });
 }
 
-function changeList(change: (state: RecentStickersState) => Promise<unknown>) {
+function changeList(change: (state: RecentStickersState) => void) {
   const state = recentStickers();
   state.changes += 1;
-  void change(state);
+  change(state);
   uploadDebounced(state);
 }
 
@@ -90,19 +91,17 @@ async function upload(state: RecentStickersState) {
   const { changes } = state;
   const isOutdated = () => state.changes !== changes || state !== recentStickers();
   const others = state.isCleared ? [] : await fetchRecentStickers();
+  const unsent = await state.unsent.load();
   let stickers = await state.list.load();
   if (isOutdated()) return; // the newer change has its own upload
   if (others.length > 0) {
-    const unsentStickers = stickers.filter(({ id }) => state.unsent.has(id));
-    stickers = await state.list.replace([
-      ...unsentStickers,
-      ...others.filter(({ id }) => !state.unsent.has(id)),
-    ]);
+    const unsentIds = new Set(unsent.map(({ id }) => id));
+    stickers = await state.list.replace([...unsent, ...others.filter(({ id }) => !unsentIds.has(id))]);
     if (isOutdated()) return;
   }
   await putRecentStickers(stickers);
   state.sent = changes;
   if (isOutdated()) return;
-  state.unsent.clear();
   state.isCleared = false;
+  await state.unsent.replace([]);
 }

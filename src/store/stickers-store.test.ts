@@ -153,7 +153,7 @@ test('recent stickers have no duplicates and share one upload, and those of the 
   await expect.poll(() => onServerList.mock.lastCall).toEqual([[createSticker('e')]]);
 });
 
-test('stickers sent from a new device are added in front of those the account used recently', async () => {
+test('stickers sent from a new device are added in front of those the account used recently, even after a restart', async () => {
   const otherDevice = await signIn(server, account);
   await otherDevice.call('PUT', '/stickers/recent', { items: ['a', 'b'].map(createSticker) });
   requests.length = 0;
@@ -162,6 +162,10 @@ test('stickers sent from a new device are added in front of those the account us
   await expect.poll(() => requests).toHaveLength(1);
   failingPaths = null;
   expect(await fetchRecentIds()).toEqual(['a', 'b']);
+
+  restartApp();
+  await recent.loadRecentStickers(() => {});
+  await expect.poll(fetchRecentIds).toEqual(['c', 'a', 'b']);
 
   recent.recordRecentSticker(createSticker('b'));
   await expect.poll(fetchRecentIds).toEqual(['b', 'c', 'a']);
