@@ -113,16 +113,19 @@ test('a user stays signed in, even while the server is unreachable', async () =>
   expect(storedEntries.last_known_display_name).toBe('Анна');
 
   await setSwitches({ failNext: { count: 99, status: 503 } });
-  const next = await startApp({ ...storedEntries, access_token: 'expired' });
-  await next.session().bootstrap();
-  expect(next.session()).toMatchObject({ status: 'authenticated', user: { displayName: 'Анна Белова' } });
+  const restartedApp = await startApp({ ...storedEntries, access_token: 'expired' });
+  await restartedApp.session().bootstrap();
+  expect(restartedApp.session()).toMatchObject({
+    status: 'authenticated',
+    user: { displayName: 'Анна Белова' },
+  });
   // The token is rejected and cannot be refreshed right now, which is no reason to sign the user out.
-  await expect(next.apiClient.get('/auth/me', { auth: true })).rejects.toBeTruthy();
+  await expect(restartedApp.apiClient.get('/auth/me', { auth: true })).rejects.toBeTruthy();
   await setSwitches({ failNext: null });
-  await next.apiClient.get('/auth/me', { auth: true });
-  expect(next.session().status).toBe('authenticated');
-  expect((await next.entries()).access_token).not.toBe('expired');
-  await next.session().logout();
+  await restartedApp.apiClient.get('/auth/me', { auth: true });
+  expect(restartedApp.session().status).toBe('authenticated');
+  expect((await restartedApp.entries()).access_token).not.toBe('expired');
+  await restartedApp.session().logout();
 });
 
 test('a token that cannot be refreshed right now does not end the session, even during a second attempt', async () => {
@@ -219,11 +222,11 @@ test('the stored tokens and profile never belong to different users, even when t
   expect(storedEntries).not.toHaveProperty('cached_user');
 
   isFull = false;
-  const next = await startApp(storedEntries);
+  const restartedApp = await startApp(storedEntries);
   vi.doUnmock('@/platform/secure-store');
-  await next.session().bootstrap();
-  expect(next.session().user?.email).toBe(boris.email);
-  await next.session().logout();
+  await restartedApp.session().bootstrap();
+  expect(restartedApp.session().user?.email).toBe(boris.email);
+  await restartedApp.session().logout();
 });
 
 test('a profile whose avatar does not fit is stored without it, because the next start may be offline', async () => {
@@ -302,10 +305,13 @@ test.each([
   const app = await signInApp(anna);
   const storedEntries = await app.entries();
   server.core.db.run('UPDATE accounts SET bannedAt = ? WHERE id = ?', new Date().toISOString(), anna.userId);
-  const next = await startApp({ ...storedEntries, access_token: getToken(storedEntries.access_token ?? '') });
-  await next.session().bootstrap();
-  expect(next.session().status).toBe('authenticated'); // until the server has responded
-  await expectSignedOut(next);
+  const restartedApp = await startApp({
+    ...storedEntries,
+    access_token: getToken(storedEntries.access_token ?? ''),
+  });
+  await restartedApp.session().bootstrap();
+  expect(restartedApp.session().status).toBe('authenticated'); // until the server has responded
+  await expectSignedOut(restartedApp);
   await app.session().logout();
 });
 
@@ -437,15 +443,15 @@ test('a user who clicks "Выход" and closes the window immediately is signed
   await signOutRequest;
   const storedEntries = await app.allEntries(); // the window closes here
   vi.unstubAllGlobals();
-  const next = await startApp({ ...storedEntries, access_token: 'expired' }); // refreshed in order to notify the server
-  expect(await next.hydrateSessionForHeadless()).toBe(false);
+  const restartedApp = await startApp({ ...storedEntries, access_token: 'expired' }); // refreshed in order to notify the server
+  expect(await restartedApp.hydrateSessionForHeadless()).toBe(false);
   const statuses = new Set<string>();
-  next.watchSession(({ status }) => statuses.add(status));
-  await next.session().bootstrap();
-  await expectSignedOut(next);
+  restartedApp.watchSession(({ status }) => statuses.add(status));
+  await restartedApp.session().bootstrap();
+  await expectSignedOut(restartedApp);
   expect([...statuses]).toEqual(['unauthenticated']);
-  await next.session().login(anna.email, anna.password ?? '');
-  const lastApp = await startApp(await next.allEntries());
+  await restartedApp.session().login(anna.email, anna.password ?? '');
+  const lastApp = await startApp(await restartedApp.allEntries());
   await lastApp.session().bootstrap();
   expect(lastApp.session().status).toBe('authenticated');
   await lastApp.session().logout();

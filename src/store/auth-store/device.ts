@@ -36,7 +36,7 @@ async function hasPendingSignOut(deviceId: string): Promise<boolean> {
   return late?.deviceId === deviceId && !isOver(late.at, MAX_REQUEST_MS);
 }
 
-/** Removes the record of a sign-out that will never reach the server, unless another device's has replaced it. */
+/** Removes the record of a sign-out that will never reach the server. Keeps that of a later registration. */
 export async function clearLateSignOut(deviceId: string) {
   if (await hasPendingSignOut(deviceId)) await secureVault.deleteItem(SecureVaultKeys.lateSignOut);
 }

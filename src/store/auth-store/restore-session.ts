@@ -39,8 +39,8 @@ async function restoreSession() {
     publishSession(null);
     return;
   }
-  const wasClosedDuringSignOut = await isSigningOut();
-  if (wasClosedDuringSignOut) {
+  const isSignOutUnfinished = await isSigningOut();
+  if (isSignOutUnfinished) {
     if (cachedUser) setActiveAccountScope(cachedUser.id); // the device ID is in this user's database
     await signOutOnServer();
     return withSessionLock(endSession);

@@ -76,12 +76,12 @@ const accountProgress = perAccount(() => ({
 export async function fetchFullList(onListed: () => void): Promise<Readonly<Record<string, string>>> {
   const checkAccount = createAccountGuard();
   await runInboxSync('foreground'); // first: new messages are what the user is looking for
-  const baseline = await fetchInboxBaselineIfNeeded();
+  const baseline = await fetchInboxBaselineIfNeeded(); // null: the device keeps its inbox revision
   const pendingPrefsBefore = await readPendingPrefs(await getLocalDb());
   // When an inbox page never loads, its contents are fetched with the newest messages of all chats.
   const skipsPage = baseline !== null && isInboxStuck();
   if (skipsPage) accountProgress().hasLatestMessages = false;
-  const getLocalChanges = await trackLocalChanges(skipsPage);
+  const getLocalChanges = await trackLocalChanges({ usesListCounts: skipsPage });
   // A new device does not know the order of its chats yet.
   const latestEntries =
     baseline !== null && !accountProgress().hasLatestMessages ? fetchLatestEntries() : null;

@@ -104,9 +104,9 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
   /** Shows the change before it is stored. If an earlier read has undone it, the chat is read again. */
   async function updateOptimistically(conversationId: string, fields: Partial<Chat>) {
-    const stored = changeLocalConversation(conversationId, fields);
+    const write = changeLocalConversation(conversationId, fields);
     updateInList(conversationId, fields);
-    await stored;
+    await write;
     const isUnlisted = !findInList(conversationId); // the counts of the archive and the hidden folder may change
     if (isUnlisted || !hasValues(conversationId, fields)) await refreshFromLocal([conversationId]);
   }
@@ -175,7 +175,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
   async function loadFromDevice() {
     try {
-      const secret = get().refreshSecretFromLocal(); // first: hidden chats are left out of everything that is rendered
+      const secretRefresh = get().refreshSecretFromLocal(); // first: hidden chats are left out of everything that is rendered
       const readFirstChats = () =>
         Promise.all([
           isListLoaded ? [] : listFirstLocalConversations(),
@@ -188,7 +188,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
       await rejectIfAccountChanged(removal);
       if (!isListLoaded) void runInboxSync('foreground'); // the server responds while the list is being rendered
       const [chats] = await rejectIfAccountChanged(hasWithheldSpaces() ? readFirstChats() : firstChats);
-      await secret;
+      await secretRefresh;
       // An empty result proves nothing: only the whole list can show that there are no chats.
       if (!isListLoaded && chats.length > 0) {
         showChats(chats);

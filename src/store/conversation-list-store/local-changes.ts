@@ -28,7 +28,9 @@ export interface LocalChanges {
  * With `usesListCounts`, the unread counts of the lists are used even if a count has changed on this device. This is
  * for an inbox page that never loads: only the lists have its counts, and a later delta corrects the changed ones.
  */
-export async function trackLocalChanges(usesListCounts = false): Promise<() => Promise<LocalChanges>> {
+export async function trackLocalChanges({
+  usesListCounts = false,
+} = {}): Promise<() => Promise<LocalChanges>> {
   const checkAccount = createAccountGuard();
   const takeSnapshot = async () => ({
     ids: await listLocalConversationIds(),

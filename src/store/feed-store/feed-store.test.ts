@@ -702,16 +702,16 @@ test('a post waits above the feed until its entry arrives', async () => {
       row: { renderText: 'Всем привет', sendStatus: 'pending' },
     },
   ]);
-  const shown: string[] = [];
+  const displayedCounts: number[] = [];
   const unsubscribe = useFeedStore.subscribe(({ pendingPosts }) => {
-    shown.push(`${pendingPosts.length}+${listed().length}`);
+    displayedCounts.push(pendingPosts.length + listed().length);
   });
   const sent = await post(9, 'Всем привет', { conversationId: 'own', senderId: ownId });
   emitServerEvent('message.new', { conversationId: 'own', message: sent });
   await vi.waitFor(() => expect(feed().pendingPosts).toEqual([]));
   unsubscribe();
   expect(texts()).toEqual(['Всем привет']);
-  expect(shown).not.toContain('0+0');
+  expect(displayedCounts).not.toContain(0);
 });
 
 test('a post that a full device cannot discard stays visible, because it will still be sent', async () => {

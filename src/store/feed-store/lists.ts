@@ -3,7 +3,11 @@ import { compareSequences } from '@/store/message-store/timeline/chain';
 import { isDeepEqual } from '@/tools/is-deep-equal';
 import type { FeedListState } from './types';
 
-/** Changes to a list, whatever their cause. They do not depend on its state when a request was sent. */
+/**
+ * Changes to a list, whatever their cause. They do not depend on its state when a request was sent.
+ *
+ * A page contains the entries older than the sequence `before`, or the newest ones if it is null.
+ */
 
 export const EMPTY_LIST: FeedListState = {
   items: [],
@@ -52,19 +56,19 @@ export function overlapsPage({ items }: FeedListState, page: LoadedPage, before:
 /** Replaces what the list has in the page's range: entries missing from the page no longer exist. */
 export function mergePage(list: FeedListState, page: LoadedPage, before: string | null): FeedListState {
   const end = endOf(page);
-  const existing = new Map(list.items.map((item) => [item.messageId, item]));
-  const fresh = page.items.map((item) => {
-    const known = existing.get(item.messageId);
-    return known && isDeepEqual(known, item) ? known : item;
+  const existingById = new Map(list.items.map((item) => [item.messageId, item]));
+  const pageItems = page.items.map((item) => {
+    const existing = existingById.get(item.messageId);
+    return existing && isDeepEqual(existing, item) ? existing : item;
   });
   const newer = list.items.filter(({ sequence }) => before !== null && !isOlder(sequence, before));
   const older = list.items.filter(({ sequence }) => end !== null && isOlder(sequence, end));
-  const reachesFurther =
+  const listReachesFurther =
     end !== null &&
     list.loaded &&
     (!list.hasMore || (list.nextCursor !== null && isOlder(list.nextCursor, end)));
-  const { nextCursor, hasMore } = reachesFurther ? list : page;
-  const items = [...newer, ...fresh, ...older];
+  const { nextCursor, hasMore } = listReachesFurther ? list : page;
+  const items = [...newer, ...pageItems, ...older];
   const isSame =
     items.length === list.items.length && items.every((item, index) => item === list.items[index]);
   return { ...list, items: isSame ? list.items : items, nextCursor, hasMore, loaded: true };
@@ -92,11 +96,11 @@ export type FeedChange = <List extends ItemList>(list: List, key: string) => Lis
 export function changeItem(messageId: string, change: (item: FeedItem) => FeedItem | null): FeedChange {
   return (list) => {
     const item = list.items.find((existing) => existing.messageId === messageId);
-    const next = item && change(item);
-    if (next === item) return list;
+    const changedItem = item && change(item);
+    if (changedItem === item) return list;
     return {
       ...list,
-      items: list.items.flatMap((existing) => (existing === item ? (next ?? []) : existing)),
+      items: list.items.flatMap((existing) => (existing === item ? (changedItem ?? []) : existing)),
     };
   };
 }
@@ -106,9 +110,9 @@ export function insertItem(item: FeedItem, keys: readonly string[]): FeedChange 
   return (list, key) => {
     if (!list.loaded || !keys.includes(key)) return list;
     if (list.items.some(({ messageId }) => messageId === item.messageId)) return list;
-    const index = list.items.findIndex(({ sequence }) => isOlder(sequence, item.sequence));
-    const end = index === -1 ? list.items.length : index;
-    return { ...list, items: [...list.items.slice(0, end), item, ...list.items.slice(end)] };
+    const firstOlder = list.items.findIndex(({ sequence }) => isOlder(sequence, item.sequence));
+    const index = firstOlder === -1 ? list.items.length : firstOlder;
+    return { ...list, items: [...list.items.slice(0, index), item, ...list.items.slice(index)] };
   };
 }
 

@@ -101,9 +101,9 @@ async function loadNewest(spaceId: string | null, mode: 'initial' | 'refresh'): 
   let reachesList = false; // otherwise there is a gap between the loaded pages and the older entries
   let pageCount = 0;
 
-  /** Returns where the list continues after the page. */
+  /** Returns the cursor of the next page, or null if the list has no older entries to check. */
   async function loadPage(before: string | null): Promise<string | null> {
-    let end: string | null = null;
+    let nextCursor: string | null = null;
     await requestPage(spaceId, before, (page, missed) => {
       if (!isLatest()) return;
       const list = getList(key);
@@ -111,11 +111,12 @@ async function loadNewest(spaceId: string | null, mode: 'initial' | 'refresh'): 
       reachesList ||= overlapsPage(base, page, before);
       pageCount += 1;
       const merged = mergePage(base, page, before);
-      const next = !reachesList && pageCount === MAX_GAP_PAGES ? truncateAfterPage(merged, page) : merged;
-      end = hasOlderItems(next, page) ? page.nextCursor : null;
-      setList(key, { ...applyMissedChanges(key, next, missed), ...(before === null && IDLE) });
+      const isGapTooLarge = !reachesList && pageCount === MAX_GAP_PAGES;
+      const newList = isGapTooLarge ? truncateAfterPage(merged, page) : merged;
+      nextCursor = hasOlderItems(newList, page) ? page.nextCursor : null;
+      setList(key, { ...applyMissedChanges(key, newList, missed), ...(before === null && IDLE) });
     });
-    return end;
+    return nextCursor;
   }
 
   const { loaded } = getList(key);
@@ -163,10 +164,8 @@ export async function loadMore(spaceId: string | null): Promise<void> {
   patchList(key, { isLoadingMore: true });
   const onPage = (page: LoadedPage, missed: readonly FeedChange[] = []) => {
     const list = { ...getList(key), isLoadingMore: false };
-    setList(
-      key,
-      isLoadedUpTo(list, before) ? applyMissedChanges(key, mergePage(list, page, before), missed) : list,
-    );
+    const wouldLeaveGap = !isLoadedUpTo(list, before); // after a refresh
+    setList(key, wouldLeaveGap ? list : applyMissedChanges(key, mergePage(list, page, before), missed));
   };
   const prefetched = getPrefetchedPage(key);
   setPrefetchedPage(key, null);

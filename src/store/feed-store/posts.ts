@@ -91,8 +91,8 @@ export function subscribeToOutbox() {
   onLocalMessagesChanged((change) => {
     if (concernsPosts(change)) void showPendingPosts();
   });
-  feedState.subscribe(({ lists, pendingPosts }, before) => {
-    if (lists !== before.lists && pendingPosts.length > 0) showPosts(pendingPosts);
+  feedState.subscribe(({ lists, pendingPosts }, previous) => {
+    if (lists !== previous.lists && pendingPosts.length > 0) showPosts(pendingPosts);
   });
 }
 

@@ -24,8 +24,8 @@ const STATE_KEYS = { hiddenKinds: 'hiddenKinds', mutedConversationIds: 'mutedIds
 const FIELDS = Object.keys(STORAGE_KEYS) as Field[];
 
 /**
- * Changes that the server has not received yet. Only these are applied to its lists, which may have changed
- * on other devices in the meantime.
+ * Changes that the server has not received yet: true for what was hidden, false for what is shown again. Only
+ * these are applied to the server's lists, which may have changed on other devices in the meantime.
  */
 type UnsentPreferences = Partial<Record<Field, Readonly<Record<string, boolean>>>>;
 
@@ -61,6 +61,7 @@ async function readUnsentPreferences(): Promise<UnsentPreferences | null> {
 const saveUnsentPreferences = (unsent: UnsentPreferences) =>
   saveFeedCache(UNSENT_PREFERENCES_KEY, JSON.stringify(unsent));
 
+/** Returns the differences: true for what is now hidden, false for what no longer is. */
 const getToggled = (previous: string[], next: string[]): Record<string, boolean> => ({
   ...Object.fromEntries(previous.filter((value) => !next.includes(value)).map((value) => [value, false])),
   ...markHidden(next.filter((value) => !previous.includes(value))),
@@ -79,10 +80,12 @@ async function sendChanges(field: Field, newlyToggled: Record<string, boolean> =
     await writes.queue('preferences', async () => {
       const preference = getPreference(field);
       const unsent = await readUnsentPreferences();
-      const toggled = { ...(unsent ? unsent[field] : markHidden(preference)), ...newlyToggled };
+      // Before the first sync, the server knows nothing of what is hidden on this device.
+      const unsentToggled = unsent ? unsent[field] : markHidden(preference);
+      const toggled = { ...unsentToggled, ...newlyToggled };
       if (unsent) await saveUnsentPreferences({ ...unsent, [field]: toggled });
-      const server = await getFeedPreferences();
-      const value = applyToggled(server[field], toggled);
+      const serverPreferences = await getFeedPreferences();
+      const value = applyToggled(serverPreferences[field], toggled);
       await updateFeedPreferences({ [field]: value });
       const { [field]: _sent, ...others } = unsent ?? {};
       if (unsent) await saveUnsentPreferences(others);
@@ -105,8 +108,11 @@ function setPreference(field: Field, value: string[]): Promise<void> {
 
 export function toggleKind(kind: FeedSourceKind) {
   const { hiddenKinds } = feedState.getState();
-  const others = hiddenKinds.filter((hidden) => hidden !== kind);
-  void setPreference('hiddenKinds', others.length < hiddenKinds.length ? others : [...hiddenKinds, kind]);
+  const isHidden = hiddenKinds.includes(kind);
+  void setPreference(
+    'hiddenKinds',
+    isHidden ? hiddenKinds.filter((hidden) => hidden !== kind) : [...hiddenKinds, kind],
+  );
 }
 
 export function muteSource(conversationId: string) {
@@ -142,22 +148,23 @@ export async function syncPreferences(): Promise<void> {
   const { changeCount } = writes;
   try {
     await sendUnsentPreferences();
-    const server = await getFeedPreferences();
+    const serverPreferences = await getFeedPreferences();
     const unsent = await readUnsentPreferences();
-    if (writes.pendingCount > 0 || writes.changeCount !== changeCount || Object.keys(unsent ?? {}).length > 0)
-      return;
+    const hasChangedMeanwhile = writes.pendingCount > 0 || writes.changeCount !== changeCount;
+    if (hasChangedMeanwhile || Object.keys(unsent ?? {}).length > 0) return;
     // What an older version stored only on the device is sent to the server, once.
-    const isFirstSync = unsent === null && FIELDS.every((field) => server[field].length === 0);
+    const isFirstSync = unsent === null && FIELDS.every((field) => serverPreferences[field].length === 0);
     await saveUnsentPreferences({});
     if (isFirstSync && FIELDS.some((field) => getPreference(field).length > 0)) {
       await Promise.all(FIELDS.map((field) => sendChanges(field, markHidden(getPreference(field)))));
       return;
     }
     const hasUnmuted = getPreference('mutedConversationIds').some(
-      (id) => !server.mutedConversationIds.includes(id),
+      (id) => !serverPreferences.mutedConversationIds.includes(id),
     );
     for (const field of FIELDS)
-      if (!haveSameValues(getPreference(field), server[field])) showAndStore(field, server[field]);
+      if (!haveSameValues(getPreference(field), serverPreferences[field]))
+        showAndStore(field, serverPreferences[field]);
     if (hasUnmuted) await reloadLists();
   } catch (error) {
     log('synchronising the preferences failed', { error: String(error) }); // retried the next time the feed is displayed

@@ -27,6 +27,7 @@ const isTitleKnown = ({ id, title, titleCiphertext, metadataVersion }: FeedSourc
   );
 };
 
+/** Returns an entry for `titles`, or none if there is no name or it cannot be decrypted yet. */
 async function decryptTitle({ id, title, titleCiphertext }: FeedSource) {
   const decryptedTitle = titleCiphertext
     ? await decryptGroupTitle(id, titleCiphertext).catch(() => null)
@@ -40,8 +41,8 @@ export async function storeSources(
   users: readonly UserSummary[],
 ): Promise<void> {
   const visible = sources.filter(isVisibleSource);
-  const renamed = visible.filter((source) => source.type === 'GROUP' && !isTitleKnown(source));
-  const titles = (await rejectIfAccountChanged(Promise.all(renamed.map(decryptTitle)))).flat();
+  const withNewTitle = visible.filter((source) => source.type === 'GROUP' && !isTitleKnown(source));
+  const titles = (await rejectIfAccountChanged(Promise.all(withNewTitle.map(decryptTitle)))).flat();
   feedState.setState((state) => ({
     conversations: withEntries(
       state.conversations,

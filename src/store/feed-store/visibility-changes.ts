@@ -43,28 +43,30 @@ function forgetSpaces(removed: ReadonlySet<string>) {
 /** Called once, for the life of the process. */
 export function subscribeToVisibility() {
   onChatsRemoved(forgetSources);
-  useSpacesStore.subscribe(({ spaces }, before) => {
+  useSpacesStore.subscribe(({ spaces }, previous) => {
     // Compares only complete lists: without an account, or with the decoy chats, there are no spaces.
-    if (spaces === before.spaces || spaces.length === 0 || before.spaces.length === 0) return;
+    if (spaces === previous.spaces || spaces.length === 0 || previous.spaces.length === 0) return;
     const ids = new Set(spaces.map(({ id }) => id));
-    const removed = before.spaces.map(({ id }) => id).filter((id) => !ids.has(id));
-    if (removed.length > 0) forgetSpaces(new Set(removed));
-    // Entries that are also in other spaces come back.
-    if (removed.length > 0 || ids.size > before.spaces.length) logFailure(reloadLists());
+    const removedIds = previous.spaces.map(({ id }) => id).filter((id) => !ids.has(id));
+    if (removedIds.length > 0) forgetSpaces(new Set(removedIds));
+    // Brings back entries that are also in a remaining space, and loads those of a new one.
+    if (removedIds.length > 0 || ids.size > previous.spaces.length) logFailure(reloadLists());
   });
-  useBlockedUsersStore.subscribe(({ ids }, before) => {
-    if (ids === before.ids) return;
+  useBlockedUsersStore.subscribe(({ ids }, previous) => {
+    if (ids === previous.ids) return;
     updateFeedLists(filterItems(({ senderId }) => !senderId || !ids.has(senderId)));
-    if ([...before.ids].some((id) => !ids.has(id))) logFailure(reloadLists());
+    const wasUserUnblocked = [...previous.ids].some((id) => !ids.has(id));
+    if (wasUserUnblocked) logFailure(reloadLists());
   });
-  useHiddenChatsStore.subscribe(({ revealed }, before) => {
-    if (revealed === before.revealed) return;
+  useHiddenChatsStore.subscribe(({ revealed }, previous) => {
+    if (revealed === previous.revealed) return;
     if (revealed) logFailure(reloadLists());
     else updateFeedLists(filterItems(isVisibleItem));
   });
-  useConversationListStore.subscribe(({ secretIds }, before) => {
-    if (secretIds === before.secretIds) return;
+  useConversationListStore.subscribe(({ secretIds }, previous) => {
+    if (secretIds === previous.secretIds) return;
     updateFeedLists(filterItems(isVisibleItem));
-    if ([...before.secretIds].some((id) => !secretIds.has(id))) logFailure(reloadLists());
+    const wasChatUnhidden = [...previous.secretIds].some((id) => !secretIds.has(id));
+    if (wasChatUnhidden) logFailure(reloadLists());
   });
 }

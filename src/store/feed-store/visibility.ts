@@ -5,8 +5,8 @@ import { isWithheldSpace } from '@/store/revealed-spaces';
 import { feedState } from './state';
 
 /**
- * False for hidden chats while their folder is closed, and for spaces that this device hides: they leave no
- * trace in the feed.
+ * Keeps hidden chats out of the feed while their folder is closed, and always the spaces that this device
+ * hides.
  */
 
 export const isVisibleSource = ({ id, spaceId }: Pick<FeedSource, 'id' | 'spaceId'>): boolean =>

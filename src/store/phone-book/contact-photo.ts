@@ -19,7 +19,8 @@ export async function readContactPhotoAsDataUri(uri: string): Promise<string | n
       if (!bytes) return null;
       await writeBytes(copy, bytes);
     }
-    const text = (await encodeWithinLimit(copy ?? uri)) ?? (await readWithinLimit(copy ?? uri));
+    const readableUri = copy ?? uri;
+    const text = (await encodeWithinLimit(readableUri)) ?? (await readWithinLimit(readableUri));
     return text && `data:image/jpeg;base64,${text}`;
   } catch {
     return null; // the contact is shown without a photo

@@ -67,19 +67,19 @@ async function importAddressBook(
 
   await syncPhoneBookToServer(groups).catch((error) => log('uploading the phone book failed', { error }));
   checkAccount();
-  const found = await matchPhones([...people.keys()]);
+  const registered = await matchPhones([...people.keys()]);
   checkAccount();
   // The existing contacts and their names must be known before anyone is added.
   await useContactsStore.getState().refresh();
   checkAccount();
-  const listMatches = async () => {
+  const listPeopleToImport = async () => {
     const excluded = await listExcluded();
     checkAccount();
-    return found.filter(({ profile }) => !excluded.has(profile.id));
+    return registered.filter(({ profile }) => !excluded.has(profile.id));
   };
 
   const photos = { withPhoto: 0, photosSaved: 0 };
-  for (const { phoneNormalized, profile } of await listMatches()) {
+  for (const { phoneNormalized, profile } of await listPeopleToImport()) {
     const person = people.get(phoneNormalized);
     if (!person) continue;
     const photo = person.photoUri && (await readContactPhotoAsDataUri(person.photoUri));
@@ -104,14 +104,14 @@ async function importAddressBook(
     }
     checkAccount();
   }
-  await removePhotosExcept(new Set((await listMatches()).map(({ profile }) => profile.id)));
+  await removePhotosExcept(new Set((await listPeopleToImport()).map(({ profile }) => profile.id)));
   checkAccount();
   // Photos from the device are stored apart from the contacts: a new list makes every view read them again.
   useContactsStore.setState(({ contacts, contactsById }) => ({
     contacts: [...contacts],
     contactsById: { ...contactsById },
   }));
-  return { ...result, foundOnServer: found.length, ...photos };
+  return { ...result, foundOnServer: registered.length, ...photos };
 }
 
 /** Keeps the previous photo if the new one could not be read. */

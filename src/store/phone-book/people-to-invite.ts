@@ -46,19 +46,20 @@ export async function getUnregisteredDeviceContacts(): Promise<DeviceContactEntr
 export async function getUnregisteredFromServerPhoneBook(): Promise<DeviceContactEntry[]> {
   const entries = await getPhoneBook();
   const registeredPhones = await findRegisteredPhones(entries.map(({ phone }) => phone));
-  const named: { phone: string; name: string }[] = [];
+  const namedEntries: { phone: string; name: string }[] = [];
   for (const entry of entries) {
     const name = await rejectIfAccountChanged(decryptPhoneBookName(entry));
-    if (name) named.push({ phone: entry.phone, name });
+    if (name) namedEntries.push({ phone: entry.phone, name });
   }
-  if (entries.length > 0 && named.length === 0) throw new Error('The key for the names is not available yet');
+  if (entries.length > 0 && namedEntries.length === 0)
+    throw new Error('The key for the names is not available yet');
   // A person with two numbers is already registered if one of them is.
   const excludedNames = new Set(
-    named.filter(({ phone }) => registeredPhones.has(phone)).map(({ name }) => name),
+    namedEntries.filter(({ phone }) => registeredPhones.has(phone)).map(({ name }) => name),
   );
-  return named.flatMap(({ phone, name }) => {
+  return namedEntries.flatMap(({ phone, name }) => {
     if (excludedNames.has(name)) return [];
-    excludedNames.add(name);
+    excludedNames.add(name); // lists a person with two numbers once
     return [{ key: phone, name, photoUri: null, phone: `+${phone}`, birthdayText: null }];
   });
 }

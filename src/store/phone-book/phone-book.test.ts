@@ -174,7 +174,7 @@ test('an import before the contacts have loaded keeps the names given by the use
   app.lock().enterDecoyMode();
   await expect(app.importDeviceContacts()).rejects.toThrow('no address book');
   await expect(app.getUnregisteredFromServerPhoneBook()).rejects.toThrow('Network request failed');
-  app.lock().unlock();
+  app.lock().unlock(); // the contacts have to be loaded again
   expect(await app.importDeviceContacts()).toMatchObject({ matched: 0, alreadyContacts: 1 });
   expect(app.contacts().contactsById[ids.boris!]?.displayAlias).toBe('Борис Петрович');
 });
