@@ -18,6 +18,7 @@ import { CANCEL_DISTANCE, LOCK_DISTANCE, useIsRecording, type VoiceRecorder } fr
 
 const RECORDING_SCALE = 3;
 const MIC_RECORDING_SHIFT_X = -14;
+/** How far the lock rises, a little less than the finger. */
 const LOCK_LIFT = LOCK_DISTANCE - 28;
 /** Recorded levels that the animation treats as silence and as full volume. */
 const SILENCE_DB = -50;

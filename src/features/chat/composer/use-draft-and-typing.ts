@@ -40,9 +40,9 @@ export function useDraftAndTyping(savesDraft: boolean) {
     }
     wasBlank.current = isBlank;
   };
-  const stop = useEffectEvent(() => {
+  const stopTyping = useEffectEvent(() => {
     if (!wasBlank.current) notifyTypingStop(chatId);
   });
-  useEffect(() => () => stop(), []);
+  useEffect(() => () => stopTyping(), []);
   return reportText;
 }

@@ -242,6 +242,7 @@ export function TimelineList({
     const item = list.measurementsCache[entries.findIndex(({ key }) => key === lastVisible.entry.key)];
     list.scrollToEnd();
     if (!item) return;
+    // The rows are in their final position now, and slide there from their previous one.
     const distance = lastVisible.top - (item.start - endOffset);
     slideIn(layer.current!, Math.min(clientHeight, distance));
   });

@@ -68,7 +68,7 @@ export function Timeline(props: TimelineProps) {
 
 type OpenedTimelineProps = TimelineProps & { loaded: ConversationTimeline | undefined };
 
-function OpenedTimeline({ loaded, ...jumpRequest }: OpenedTimelineProps) {
+function OpenedTimeline({ loaded, ...requestedProps }: OpenedTimelineProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const view = useChatView();
@@ -78,9 +78,10 @@ function OpenedTimeline({ loaded, ...jumpRequest }: OpenedTimelineProps) {
     const hasShownMessages = atLiveEnd !== null;
     return hasShownMessages ? { ...lastShown, unreadCount: unreadInChat } : null;
   });
-  const jumpKey = getJumpKey(jumpRequest);
+  const jumpKey = getJumpKey(requestedProps);
+  // A requested jump happens only once.
   const hasJumped = jumpKey === previouslyShown?.jumpKey;
-  const props = hasJumped ? { ...jumpRequest, target: undefined } : jumpRequest;
+  const props = hasJumped ? { ...requestedProps, target: undefined } : requestedProps;
   // After search results or another topic, return to the user's position, not to where the chat opens.
   const isReturning = previouslyShown && loaded?.opening === previouslyShown.opening;
   const timeline =

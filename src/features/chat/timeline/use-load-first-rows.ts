@@ -15,7 +15,7 @@ export function useLoadFirstRows(
   timeline: ConversationTimeline | undefined,
   hasNoRows: boolean,
   topics: ShownThreads,
-  /** The history loaded around a message of another topic may contain none of this one. */
+  /** A jump is loading the history around a message, perhaps of another topic. This waits for it. */
   isLocatingMessage = false,
 ): boolean {
   const view = useChatView();

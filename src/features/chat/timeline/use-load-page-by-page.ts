@@ -2,8 +2,8 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 
 /**
- * Requests older messages again each time others have arrived, as long as any are wanted. Changes while a
- * page is loading wait for it to finish; a page that has failed is not requested again.
+ * Loads older messages page by page while they are needed. The next page is requested once the previous one
+ * has changed the rows, so a page that has failed is not requested again.
  */
 export function useLoadPageByPage(
   { rows, isLoadingOlder }: Pick<ConversationTimeline, 'rows' | 'isLoadingOlder'>,

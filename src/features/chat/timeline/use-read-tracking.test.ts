@@ -103,7 +103,7 @@ function openTopic() {
 test('a topic whose first unread message is too far up starts where the search for it ended', () => {
   const { store, load } = openTopic();
   load(40);
-  load(780);
+  load(780); // the search ends after 800 messages
   expect(reading.needsOlderHistory()).toBe(true);
   expect(goToUnread).not.toHaveBeenCalled();
   load(820);
@@ -433,7 +433,7 @@ test('the search for the read position continues above the start of a topic', ()
   expect(loadOlderHistory).toHaveBeenCalled();
 });
 
-test('older history is not loaded until it is known how far the chat was read', () => {
+test('older history loads to find out how far the chat was read, but not while its first unread message is an estimate', () => {
   listUnread(5);
   const { render } = openTopic();
   render(createNewestRows(40), ALL_TOPICS);

@@ -41,8 +41,8 @@ export const useListedUnread = (chatId: string) =>
   useConversationListStore((state) => getListedUnread(chatId, state));
 
 /** Returns how many messages have arrived after the loaded ones, if no list counts them. */
-export const countArrivedBelow = (timeline: ConversationTimeline | undefined, listed: number | null) =>
-  timeline?.hasMoreNewer && listed === null ? timeline.pendingNewerCount : 0;
+export const countArrivedBelow = (timeline: ConversationTimeline | undefined, listedUnread: number | null) =>
+  timeline?.hasMoreNewer && listedUnread === null ? timeline.pendingNewerCount : 0;
 
 /** Returns the messages that are at least half in view. */
 const findSeenEntries = ({ visible, height }: ViewportReport): VisibleEntry[] =>
@@ -118,7 +118,7 @@ export function useReadTracking(
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   /** The first message that has arrived since the user last looked, or moved the list. */
   const firstNewPosition = useRef<bigint>(undefined);
-  /** The list has not reported yet whether that message is in view. */
+  /** Messages have arrived, and the list has not reported yet whether the first of them is in view. */
   const hasNewMessages = useRef(false);
 
   /** Returns the first message of the displayed topic that has arrived since the last call. */
@@ -211,8 +211,11 @@ export function useReadTracking(
   };
 
   /** A user who keeps scrolling while another position is still loading is reading here. */
-  const isLooking = () =>
-    isChatInView(chatId) && (lastReport.current?.isUserScroll || !(isChatOpening() || isJumpPending()));
+  const isLooking = () => {
+    if (!isChatInView(chatId)) return false;
+    const isLoadingElsewhere = isChatOpening() || isJumpPending();
+    return lastReport.current?.isUserScroll || !isLoadingElsewhere;
+  };
 
   /** Leaves out entries covered at an edge of the view, such as the newest messages below suggestions. */
   const filterUncovered = (entries: VisibleEntry[]) => {
@@ -235,6 +238,7 @@ export function useReadTracking(
       lookingSince.current = null;
       return scheduleCheck();
     }
+    // Messages that the user scrolls past count as read, but not those that the list itself skips.
     const previousRange = passedRange.current ?? inView;
     isUserPosition.current =
       viewport.isUserScroll || (isUserPosition.current && containsRange(previousRange, inView));
@@ -249,7 +253,8 @@ export function useReadTracking(
     passedRange.current = inView;
     firstNewPosition.current = undefined;
     const isAtEnd = progress.unseenCount === 0 && !mayMissUnread() && store.getState().atLiveEnd === true;
-    reportRead(isAtEnd && !hasSeenEnd.current ? inView.to : undefined);
+    const hasJustReachedEnd = isAtEnd && !hasSeenEnd.current;
+    reportRead(hasJustReachedEnd ? inView.to : undefined);
     hasSeenEnd.current ||= isAtEnd;
     onSeen();
     if (uncovered.length < entries.length) scheduleCheck();
@@ -266,9 +271,11 @@ export function useReadTracking(
    * the first of them, scrolls back to it.
    */
   const revealNewMessages = (first: bigint, { from, to }: MessageRange, { toEnd }: ViewportReport) => {
-    if (first >= from && first <= to) return;
+    const isInView = from <= first && first <= to;
+    if (isInView) return;
     const row = showUnreadDivider(first);
-    if (row && first < from && toEnd <= AT_END_PX) goToUnread(stableKey(row));
+    const hasFollowedEndPastFirst = first < from && toEnd <= AT_END_PX;
+    if (row && hasFollowedEndPastFirst) goToUnread(stableKey(row));
   };
 
   const onViewportReport = (viewport: ViewportReport) => {

@@ -36,7 +36,7 @@ export function useSavedScrollPosition(
   // The first unread message takes precedence over the saved position.
   if (!isResolved && (hasUnreadAnchor || isPositionLoaded())) setResolved(true);
 
-  const loadHistoryAround = useEffectEvent(async () => {
+  const loadHistoryAroundPosition = useEffectEvent(async () => {
     const messageId = (await hasNewMessages()) ? null : position?.messageId;
     const { jumpToMessage } = useMessageStore.getState();
     const index = messageId ? await jumpToMessage(view.context(), messageId).catch(() => null) : null;
@@ -46,7 +46,7 @@ export function useSavedScrollPosition(
   const mustLoad =
     isOpened && !isResolved && timeline?.isLoadingInitial === false && !timeline.unreadAnchorPending;
   useEffect(() => {
-    if (mustLoad) void loadHistoryAround();
+    if (mustLoad) void loadHistoryAroundPosition();
   }, [mustLoad]);
   return { position, isLoading: !isResolved };
 }

@@ -4,8 +4,8 @@ import { afterNextFrame } from '@/ui/after-next-frame';
 import { useStableCallback } from '@/ui/use-stable-callback';
 
 /**
- * This long after its last scroll event the list is at rest, unless the next frame brings another one: a busy
- * device renders few of them. `scrollend` also fires after scrolling by script.
+ * This long after its last scroll event the list is at rest, unless the next frame brings another event: a
+ * busy device renders few frames. `scrollend` is no alternative: it also fires after scrolling by script.
  */
 const REST_MS = 150;
 
