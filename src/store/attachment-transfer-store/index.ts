@@ -63,7 +63,7 @@ export interface DownloadRequest {
   conversationId: string;
 }
 
-/** More than the database itself needs, as it is out of space, too. */
+/** How much to free on a full device. Enough for the database as well, whose writes also fail. */
 const MIN_FREED_BYTES = 64 * 1024 * 1024;
 
 type SentFile = Pick<MessageAttachment, 'attachmentId' | 'name'>;
@@ -225,7 +225,7 @@ protectFiles(({ name, uri }) =>
 );
 setStorageCleaner(async (error) => {
   if (!isDeviceFullError(error)) return false;
-  if (getActiveAccountScope()) await hydrate(); // a download may be waiting to be forwarded
+  if (getActiveAccountScope()) await hydrate(); // `protectFiles` has to know which downloads are being forwarded
   return (await evictDownloads(MIN_FREED_BYTES)) > 0;
 });
 // A completed download counts as present and would not be fetched again.
