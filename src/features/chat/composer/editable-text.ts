@@ -23,6 +23,7 @@ export class EditableText {
   /** Returns the text up to a DOM position, or all of it. Lines typed on a phone are wrapped in block elements. */
   private textUntil(endNode: Node | null, endOffset: number): string {
     let text = '';
+    /** `ended`: a block element has closed the line, so any text that follows starts another one. */
     let line: 'new' | 'started' | 'ended' = 'new';
     const startLine = () => {
       if (line === 'ended') text += '\n';
@@ -55,6 +56,7 @@ export class EditableText {
 
   /** Returns whether the browser added this line break at the end of a line. It is not part of the text. */
   private isTrailingBreak(lineBreak: Node): boolean {
+    // A break at the end of styled text is inside its spans: what matters is what follows them.
     let node = lineBreak;
     while (
       !node.nextSibling &&

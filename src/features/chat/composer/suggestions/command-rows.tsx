@@ -20,6 +20,7 @@ export function useCommandRows(message: ComposerDocument): SuggestionRow[] {
   if (typed === null || isEditing) return [];
   const typedText = typed.toLowerCase();
   const matches = matchBotCommands(typed, botCommands);
+  // Once a bot command is complete, Enter sends it as typed instead of choosing a row.
   const isComplete = matches.some(({ command, send }) =>
     [`/${command}`, send].some((text) => text.toLowerCase() === typedText),
   );

@@ -22,6 +22,7 @@ export function createMentionRows(
   complete: (mention: string) => void,
 ): SuggestionRow[] {
   const matches = matchMentions(query, people, contactsById);
+  // Once a username is complete, Enter no longer chooses a row.
   const isComplete = matches.some((user) => getMentionToken(user)?.toLowerCase() === query.toLowerCase());
   return matches.map((user) => ({
     key: user.id,
