@@ -33,6 +33,7 @@ export class CallNetwork {
           const line = await window.translateCandidate(candidate.candidate);
           if (line) await Reflect.apply(addIceCandidate, this, [{ ...candidate.toJSON(), candidate: line }]);
         },
+        // Removes the candidates in it, which would bypass this network.
         setRemoteDescription(this: RTCPeerConnection, { type, sdp }: RTCSessionDescription) {
           const description = { type, sdp: sdp.replace(/a=candidate.*\r\n/g, '') };
           return Reflect.apply(setRemoteDescription, this, [description]);
@@ -43,7 +44,7 @@ export class CallNetwork {
 
   async #translateCandidate(line: string) {
     const parts = line.split(' ');
-    // Browsers hide local addresses behind random `.local` names.
+    // Browsers replace local addresses by random `.local` names.
     if (parts[2]?.toLowerCase() !== 'udp' || !/^127\.0\.0\.1$|\.local$/.test(parts[4] ?? '')) return null;
     parts[4] = HOST;
     parts[5] = String((await this.#getRelaySocket(Number(parts[5]))).address().port);

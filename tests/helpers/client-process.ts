@@ -38,12 +38,12 @@ import { WAIT_TIMEOUT_MS } from './time-limit.mts';
 
 /**
  * Replaces the screen, which marks the messages it displays as read: here, all messages of the open chat once
- * its end is loaded, unless `isLooking` is false.
+ * its end is loaded, unless `marksAsRead` is false.
  */
-const reader = { isLooking: true };
+const screen = { marksAsRead: true };
 messageStore.useMessageStore.subscribe(({ activeConversationId: id, byConversation }) => {
   const timeline = id === null ? undefined : byConversation[id];
-  if (!id || !reader.isLooking || !timeline || timeline.hasMoreNewer) return;
+  if (!id || !screen.marksAsRead || !timeline || timeline.hasMoreNewer) return;
   const newest = timeline.rows.find((row) => row.sequence)?.sequence;
   if (newest && !messageStore.isOwnReadEcho(id, newest))
     messageStore.markConversationReadLocalFirst(id, newest);
@@ -99,7 +99,7 @@ function pick<T>(list: T[], fraction: number): T {
 /** Available to every function passed to `run`. */
 const app = {
   requestHold,
-  reader,
+  screen,
   getOpenChat,
   listWritableChats,
   pick,

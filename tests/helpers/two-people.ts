@@ -20,7 +20,9 @@ export async function startTwoPeople(options: Partial<ServerOptions> = {}) {
     server,
     anna,
     boris,
+    /** Their chat as Anna's client sees it. */
     withBoris,
+    /** Their chat as Boris's client sees it. */
     withAnna,
     async close() {
       await Promise.all([anna.client.close(), boris.client.close()]);
@@ -43,16 +45,16 @@ export const sendAll = (client: TestClient, context: ConversationContext, texts:
 
 /** Opens the chat at its end. From then on, messages that arrive there are marked as read. */
 export const openChat = (client: TestClient, context: ConversationContext) =>
-  client.run(async ({ messages, reader }, chat) => {
-    reader.isLooking = true;
+  client.run(async ({ messages, screen }, chat) => {
+    screen.marksAsRead = true;
     messages().setActiveConversation(chat.conversationId, chat);
     await messages().openConversation(chat, { atEnd: true });
   }, context);
 
 /** Opens the chat at its default position, without marking messages as read. */
 export const openWithoutReading = (client: TestClient, context: ConversationContext) =>
-  client.run(async ({ messages, reader }, chat) => {
-    reader.isLooking = false;
+  client.run(async ({ messages, screen }, chat) => {
+    screen.marksAsRead = false;
     messages().setActiveConversation(chat.conversationId, chat);
     await messages().openConversation(chat);
   }, context);

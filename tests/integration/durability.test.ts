@@ -108,7 +108,7 @@ test('a thousand messages sent over an unstable connection arrive once and in or
   await sending;
   await setSwitches({ failNext: null });
   await anna.client.run(({ messages }) => messages().flushPendingOutgoing());
-  // Once a client is far behind, the newest messages wait until the user scrolls down to them.
+  // Once a client is far behind, the newest messages wait until its screen loads them.
   const loadNewer = async () => {
     await boris.client.run(({ messages }, context) => messages().loadNewerHistory(context), withAnna);
     return (await readShownTexts(boris.client, withAnna)).at(-1);

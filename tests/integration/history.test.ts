@@ -46,8 +46,8 @@ test('messages sent while the app was closed arrive without a gap, even if it cr
 
   const crashingClient = await TestClient.start(server.url, boris.client.folder);
   await crashingClient.signIn(boris.email, boris.password);
-  await crashingClient.run(async ({ requestHold, messages, reader, waitUntil }, chat) => {
-    reader.isLooking = false;
+  await crashingClient.run(async ({ requestHold, messages, screen, waitUntil }, chat) => {
+    screen.marksAsRead = false;
     // The newest page has arrived, the one with the first unread message has not.
     requestHold.hold(/aroundMessageId=/);
     messages().setActiveConversation(chat.conversationId, chat);

@@ -123,9 +123,9 @@ test('clearing the system notices removes their preview from the chat list', asy
 /** Runs `action` while Boris has no chat open and his device receives no events. */
 async function runWhileBorisIsOffline(action: () => Promise<unknown>) {
   const { boris, server } = people;
-  await boris.client.run(({ appState, messages, reader }) => {
+  await boris.client.run(({ appState, messages, screen }) => {
     messages().setActiveConversation(null);
-    reader.isLooking = false;
+    screen.marksAsRead = false;
     appState.setAppStateForTest('background');
   });
   const { connections } = server.core.events;

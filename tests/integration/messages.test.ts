@@ -120,8 +120,8 @@ test('a burst of messages updates the open chat once or twice, not once for each
     withAnna.conversationId,
   );
   // A sync may have delivered some of them at the same time.
-  const shown = async () => (await readShownTexts(boris.client, withAnna)).slice(-100);
-  await expect.poll(shown).toEqual(texts);
+  const readLastTexts = async () => (await readShownTexts(boris.client, withAnna)).slice(-100);
+  await expect.poll(readLastTexts).toEqual(texts);
   expect(changes).toBeLessThan(4);
 });
 
@@ -139,8 +139,12 @@ test('messages that two users write offline appear once for each of them when th
     [anna.client, withBoris],
     [boris.client, withAnna],
   ] as const) {
-    const shown = async () => (await readShownTexts(client, chat)).slice(-50).sort();
-    await expect.poll(shown).toEqual([...annasTexts, ...borissTexts].sort());
+    // If many messages arrive before a client has caught up, the newest ones wait until its screen loads them.
+    const loadNewestTexts = async () => {
+      await client.run(({ messages }, context) => messages().loadNewerHistory(context), chat);
+      return (await readShownTexts(client, chat)).slice(-50).sort();
+    };
+    await expect.poll(loadNewestTexts).toEqual([...annasTexts, ...borissTexts].sort());
   }
 });
 
@@ -179,8 +183,8 @@ test('replying in a chat also loads the messages missed before the reply', async
   await setSwitches({ muteEvents: ['message.new', 'inbox.changed'] });
   await sendAll(boris.client, withAnna, texts);
   await anna.client.sendText(withBoris, 'ответ');
-  const lastTexts = async () => (await readShownTexts(anna.client, withBoris)).slice(-71);
-  await expect.poll(lastTexts).toEqual([...texts, 'ответ']);
+  const readLastTexts = async () => (await readShownTexts(anna.client, withBoris)).slice(-71);
+  await expect.poll(readLastTexts).toEqual([...texts, 'ответ']);
   await setSwitches({ muteEvents: [] });
 });
 

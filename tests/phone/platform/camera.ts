@@ -18,13 +18,13 @@ async function requestPermission(permission: string) {
 const getPermissionStatus = (permission: string) =>
   granted.has(permission) ? 'authorized' : 'not-determined';
 
-const listener = () => ({ remove() {} });
-const lens = (position: CameraPosition) => ({ id: position, position, hasFlash: position === 'back' });
-const devices = { back: lens('back'), front: lens('front') };
+const addListener = () => ({ remove() {} });
+const createLens = (position: CameraPosition) => ({ id: position, position, hasFlash: position === 'back' });
+const devices = { back: createLens('back'), front: createLens('front') };
 
 function createRecorder({ maxDuration }: RecorderSettings): Partial<Recorder> {
   let finish: Parameters<Recorder['startRecording']>[0] | null = null;
-  const end = (reason: 'stopped' | 'max-duration-reached') => {
+  const finishRecording = (reason: 'stopped' | 'max-duration-reached') => {
     finish?.(VIDEO, reason);
     finish = null;
   };
@@ -35,7 +35,7 @@ function createRecorder({ maxDuration }: RecorderSettings): Partial<Recorder> {
     },
     async stopRecording() {
       if (!finish) throw new Error('Not currently recording!');
-      end('stopped');
+      finishRecording('stopped');
     },
     async cancelRecording() {
       if (!finish) throw new Error('Not currently recording!');
@@ -52,11 +52,11 @@ const session = {
   },
   async start() {},
   async stop() {},
-  addOnStartedListener: listener,
-  addOnStoppedListener: listener,
-  addOnErrorListener: listener,
-  addOnInterruptionStartedListener: listener,
-  addOnInterruptionEndedListener: listener,
+  addOnStartedListener: addListener,
+  addOnStoppedListener: addListener,
+  addOnErrorListener: addListener,
+  addOnInterruptionStartedListener: addListener,
+  addOnInterruptionEndedListener: addListener,
 };
 
 const CameraFactory = {
@@ -71,7 +71,7 @@ const CameraFactory = {
   createDeviceFactory: async () => ({
     cameraDevices: Object.values(devices),
     getDefaultCamera: (position: 'back' | 'front') => devices[position],
-    addOnCameraDevicesChangedListener: listener,
+    addOnCameraDevicesChangedListener: addListener,
   }),
   createCameraSession: async () => session,
   createPreviewOutput: () => ({}),

@@ -1,6 +1,6 @@
 /** A gallery with a few photos and one video. The newest photo cannot be read. */
 
-const newest = { id: '5', mediaType: 'image' };
+const unreadablePhoto = { id: '5', mediaType: 'image' };
 const clip = { id: '4', mediaType: 'video', filename: 'clip.mp4', uri: 'file:///4.mp4', duration: 65_000 };
 const photos = ['3', '2', '1'].map((id) => ({
   id,
@@ -9,12 +9,12 @@ const photos = ['3', '2', '1'].map((id) => ({
   uri: `file:///${id}.jpg`,
   duration: null,
 }));
-const assets = [newest, clip, ...photos].map((info) => ({ width: 40, height: 30, ...info }));
+const assets = [unreadablePhoto, clip, ...photos].map((info) => ({ width: 40, height: 30, ...info }));
 
 class Asset {
   constructor(readonly id: string) {}
   async getInfo() {
-    if (this.id === newest.id) throw new Error('damaged');
+    if (this.id === unreadablePhoto.id) throw new Error('damaged');
     return assets.find(({ id }) => id === this.id);
   }
 }
@@ -33,12 +33,12 @@ class Query {
   exe = async () => assets.slice(this.start, this.start + this.count);
 }
 
-const granted = async () => ({ granted: true });
+const grantPermission = async () => ({ granted: true });
 
 export const ExpoMediaLibraryNext = {
   Asset,
   Query,
   Album: class {},
-  getPermissionsAsync: granted,
-  requestPermissionsAsync: granted,
+  getPermissionsAsync: grantPermission,
+  requestPermissionsAsync: grantPermission,
 };
