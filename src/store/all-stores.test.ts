@@ -87,6 +87,7 @@ test('nothing one user has seen is visible to the next user, or behind the other
 
   fillAll('decoy');
   setDecoyMode(false);
+  // A store may restore its real data or start empty, but never shows the decoy data.
   for (const [name, data] of readStores()) {
     for (const [field, value] of Object.entries(data)) {
       expect([empty.get(name)?.[field], real.get(name)?.[field]], `${name} ${field}`).toContainEqual(value);

@@ -79,7 +79,7 @@ test('a new process restores what the last PIN unlocked, and takes only newer ch
   await vault.setAccessToken('token');
   await vault.setAppLockChange(change);
   await lock().restoreDecoyMode();
-  expect(lock().decoyMode).toBe(false); // no PIN would lead back
+  expect(lock().decoyMode).toBe(false); // without a PIN, there is no way back to the real chats
   const withPin = await startLock();
   await withPin.vault.setAccessToken('token');
   await withPin.vault.setAppLockChange(change);
@@ -113,7 +113,7 @@ test('a PIN from an older version belongs to the user signed in at the next star
   expect(lock().pinEnabled).toBe(false);
 });
 
-test('a lock that cannot be read or set aside during sign-in stays in place', async () => {
+test('if the lock cannot be read or set aside, signing in as another user leaves it in place', async () => {
   const { lock, vault } = await startLock();
   const { setOwnUserId } = await import('@/core/current-account');
   setOwnUserId('anna');
@@ -131,7 +131,7 @@ test('the real PIN still works when the decoy PIN is damaged', async () => {
   setOwnUserId('anna');
   await lock().setPin('1234', '4321');
   await vault.setAppLockDecoyPinHash('damaged');
-  for (const next of ['anna', 'boris', 'anna']) await lock().switchUser(next);
+  for (const userId of ['anna', 'boris', 'anna']) await lock().switchUser(userId);
   expect([await lock().checkPin('1234'), await lock().checkPin('4321')]).toEqual(['real', 'invalid']);
 });
 
@@ -144,7 +144,7 @@ test('an earlier interrupted sign-in does not restore a removed PIN', async () =
   await expect(lock().switchUser('boris')).rejects.toThrow();
   await lock().switchUser('anna');
   await lock().disablePin();
-  for (const next of ['boris', 'anna']) await lock().switchUser(next);
+  for (const userId of ['boris', 'anna']) await lock().switchUser(userId);
   expect(lock().pinEnabled).toBe(false);
 });
 

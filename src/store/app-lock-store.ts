@@ -99,7 +99,10 @@ function parseDecoyHash(text: string | null): PinHash | null {
   }
 }
 
-/** Null without a PIN, or for a damaged one, which no one could unlock. */
+/**
+ * Returns null without a PIN, or for a damaged one, which no one could unlock. A PIN without a stored owner
+ * belongs to the user signing in.
+ */
 function findPinOwner(pin: string | null, newUserId: string): string | null {
   try {
     const record = parsePinHash(pin);
@@ -135,7 +138,8 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     decoyHash = parseDecoyHash(decoy);
     const pinEnabled = realHash !== null;
     // After a failed read, the cover stays only if there is a PIN and no sign-in has lifted it.
-    const locked = pinEnabled && ((isStart && !readFailed) || get().locked);
+    const isFirstRead = isStart && !readFailed;
+    const locked = pinEnabled && (isFirstRead || get().locked);
     readFailed = false;
     set({ isRead: true, pinEnabled, biometricEnabled: pinEnabled && biometricEnabled, locked });
     if (isStart && realHash && !realHash.userId)
@@ -241,17 +245,17 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     },
 
     async switchUser(userId) {
-      const vaultRead = Promise.all([
+      const readValues = Promise.all([
         getAppLockPinHash(),
         getAppLockDecoyPinHash(),
         getAppLockBiometricEnabled(),
         secureVault.getItem(storedLockKey(userId)),
       ]);
-      const read = await vaultRead.catch((error) =>
+      const values = await readValues.catch((error) =>
         log('reading the lock failed, it stays unchanged', { error: String(error) }),
       );
-      if (!read) return;
-      const [pin, decoyPin, biometricEnabled, storedLock] = read;
+      if (!values) return;
+      const [pin, decoyPin, biometricEnabled, storedLock] = values;
       const owner = findPinOwner(pin, userId);
       if (owner !== userId) {
         if (owner) {
@@ -276,7 +280,8 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
     async checkPin(pin) {
       if (!realHash) return 'invalid';
       if (await verifyPinHash(pin, realHash)) return 'real'; // first: an identical decoy PIN never wins
-      return decoyHash && (await verifyPinHash(pin, decoyHash)) ? 'decoy' : 'invalid';
+      if (decoyHash && (await verifyPinHash(pin, decoyHash))) return 'decoy';
+      return 'invalid';
     },
 
     authenticateWithBiometrics: () => authenticate('Разблокировать Kestrup', 'Отмена').catch(() => false),

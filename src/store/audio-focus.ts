@@ -30,8 +30,8 @@ export const onAudioFocusLost = (holder: string, callback: () => void) =>
   });
 
 /**
- * For audio that has to be loaded first. Returns a function that reports whether it may still start, because
- * nothing else has in the meantime.
+ * For audio that has to be loaded first. Returns a function that reports whether it may still start: not if
+ * anything else has taken the slot in the meantime.
  */
 export function createAudioFocusCheck(): () => boolean {
   const holder = useVideoNotePlaybackStore.getState().playingAttachmentId;

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { setDecoyMode } from '@/core/current-account';
 import type { MessageAttachment } from '@/model/contents/attachments';
@@ -53,21 +53,29 @@ test('shuffle starts with the current song and counts each song once', () => {
   expect(player()).toMatchObject({ shufflePlayed: ['a'], shuffleHistory: ['a'] });
 });
 
-describe('a playlist is offered', () => {
-  test.each([
-    ['while nothing plays', null, 'chat', songs('x'), true],
-    ['while a voice message plays', session('a', true), 'chat', songs('x'), true],
-    ['by another chat without the song that plays', session('a'), 'chat', songs('x'), false],
-    ['by another chat that also has the song', session('a'), 'chat', songs('a', 'x'), false],
-    ['by its own chat, without the song that plays', session('a'), 'own', songs('x'), false],
-    ['by its own chat, with one more song', session('a'), 'own', songs('a', 'b', 'c'), true],
-    ['with a song that the old one lacks', session('x'), 'chat', songs('x'), true],
-  ])('%s', (_title, playing, source, newPlaylist, isReplaced) => {
-    player().setPlaylist(songs('a', 'b'), 'own');
-    if (playing) player().startSession(playing);
-    player().offerPlaylist(newPlaylist, source);
-    expect(player().playlist).toEqual(isReplaced ? newPlaylist : songs('a', 'b'));
-  });
+/** Returns the playlist after another one was offered to a playlist of the songs a and b. */
+function offerPlaylist(playing: AudioPlaybackSession | null, source: string, offered: MessageAttachment[]) {
+  player().setPlaylist(songs('a', 'b'), 'same chat');
+  if (playing) player().startSession(playing);
+  player().offerPlaylist(offered, source);
+  return player().playlist;
+}
+
+test.each([
+  ['nothing plays', null, 'other chat', songs('x')],
+  ['a voice message plays', session('a', true), 'other chat', songs('x')],
+  ['only the new one has the playing song', session('x'), 'other chat', songs('x')],
+  ['its own chat has one more song', session('a'), 'same chat', songs('a', 'b', 'c')],
+])('a playlist is replaced when %s', (_, playing, source, offered) => {
+  expect(offerPlaylist(playing, source, offered)).toEqual(offered);
+});
+
+test.each([
+  ['another chat lacks the playing song', 'other chat', songs('x')],
+  ['another chat also has the playing song', 'other chat', songs('a', 'x')],
+  ['its own chat lacks the playing song', 'same chat', songs('x')],
+])('a playlist keeps playing when %s', (_, source, offered) => {
+  expect(offerPlaylist(session('a'), source, offered)).toEqual(songs('a', 'b'));
 });
 
 test('a playlist closes with its screen unless one of its songs is playing', () => {

@@ -136,9 +136,9 @@ export const useAudioPlaybackStore = createAccountStore<AudioPlaybackState>((set
       set((state) => {
         if (state.playingAttachmentId !== attachmentId) return state;
         const index = state.order.indexOf(attachmentId);
-        const next = index < 0 ? undefined : state.order[index + 1];
-        return next
-          ? { playingAttachmentId: next, autoClaimedAt: Date.now() }
+        const nextId = index < 0 ? undefined : state.order[index + 1];
+        return nextId
+          ? { playingAttachmentId: nextId, autoClaimedAt: Date.now() }
           : { playingAttachmentId: null, autoClaimedAt: null };
       }),
     consumeAutoClaim: (attachmentId) =>
@@ -153,22 +153,20 @@ export const useAudioPlaybackStore = createAccountStore<AudioPlaybackState>((set
     publishStatus: ({ isPlaying, currentTime, duration: reported }) =>
       set((state) => {
         const duration = getFullDuration(reported, state.session);
-        return state.isPlaying === isPlaying &&
-          state.currentTime === currentTime &&
-          state.duration === duration
-          ? state
-          : { isPlaying, currentTime, duration };
+        const isUnchanged =
+          state.isPlaying === isPlaying && state.currentTime === currentTime && state.duration === duration;
+        return isUnchanged ? state : { isPlaying, currentTime, duration };
       }),
 
     cycleRate() {
-      const next = getNext(PLAYBACK_RATES, get().rate);
-      set({ rate: next });
-      controller?.setRate(next);
+      const rate = getNext(PLAYBACK_RATES, get().rate);
+      set({ rate });
+      controller?.setRate(rate);
     },
     cycleLoopMode() {
-      const next = getNext(LOOP_MODES, get().loopMode);
-      set({ loopMode: next });
-      controller?.setLoop(next === 'one');
+      const loopMode = getNext(LOOP_MODES, get().loopMode);
+      set({ loopMode });
+      controller?.setLoop(loopMode === 'one');
     },
     toggleShuffle: () =>
       set((state) => {
@@ -185,17 +183,18 @@ export const useAudioPlaybackStore = createAccountStore<AudioPlaybackState>((set
     offerPlaylist(playlist, source) {
       const state = get();
       const song = selectPlayingSongId(state);
-      const isOwner = source === state.playlistSource;
-      const isInCurrentPlaylist = song !== null && includesSong(state.playlist, song);
-      if (song && (!includesSong(playlist, song) || (isInCurrentPlaylist && !isOwner))) return;
-      if (isOwner && isSameList(state.playlist.map(idOf), playlist.map(idOf))) return;
+      const isSameSource = source === state.playlistSource;
+      const lacksPlayingSong = song !== null && !includesSong(playlist, song);
+      const isCurrentPlaylistPlaying = song !== null && includesSong(state.playlist, song);
+      if (lacksPlayingSong || (isCurrentPlaylistPlaying && !isSameSource)) return;
+      if (isSameSource && isSameList(state.playlist.map(idOf), playlist.map(idOf))) return;
       set({ playlist, playlistSource: source });
     },
     releasePlaylist: (source) =>
       set((state) => {
         const song = selectPlayingSongId(state);
-        const isPlaying = song !== null && includesSong(state.playlist, song);
-        return source === state.playlistSource && !isPlaying ? NO_PLAYLIST : state;
+        const isPlaylistPlaying = song !== null && includesSong(state.playlist, song);
+        return source === state.playlistSource && !isPlaylistPlaying ? NO_PLAYLIST : state;
       }),
     setPlaylistTitle: (playlistTitle) =>
       set((state) => (state.playlistTitle === playlistTitle ? state : { playlistTitle })),
@@ -212,9 +211,14 @@ export const selectPlayingSongId = ({ session }: Pick<AudioPlaybackState, 'sessi
 export const isAtEnd = ({ currentTime, duration }: Pick<AudioPlaybackState, 'currentTime' | 'duration'>) =>
   duration > 0 && currentTime >= duration - 0.2;
 
-/** Some browsers report the part played so far as the duration of a file that does not state its length. */
-const getFullDuration = (reported: number, session: AudioPlaybackSession | null): number =>
-  session?.durationSeconds && session.durationSeconds > reported + 1 ? session.durationSeconds : reported;
+/**
+ * Some browsers report the part played so far as the duration of a file that does not state its length. The
+ * message's own duration is rounded, so a difference of up to a second means nothing.
+ */
+function getFullDuration(reported: number, session: AudioPlaybackSession | null): number {
+  const stated = session?.durationSeconds ?? 0;
+  return stated > reported + 1 ? stated : reported;
+}
 
 const idOf = ({ attachmentId }: MessageAttachment) => attachmentId;
 const includesSong = (playlist: MessageAttachment[], song: string) =>

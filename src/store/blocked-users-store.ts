@@ -89,7 +89,9 @@ function reload() {
   if (isRequested) load().catch(() => {}); // retried next time
 }
 onEventOrReconnect('contacts.changed', debouncePerAccount(reload));
-onAppStateChange((state) => void (state === 'active' && reload()));
+onAppStateChange((state) => {
+  if (state === 'active') reload();
+});
 
 export function useIsBlocked(userId: string | null | undefined): boolean {
   useEffect(() => useBlockedUsersStore.getState().ensureLoaded(), []);

@@ -8,7 +8,7 @@ import { onChannelEvent, onServerEvent } from '@/session/server-events';
 
 /** A bot that has been silent for this long will not finish its reply. */
 const DRAFT_TIMEOUT_MS = 30_000;
-/** The finished message is decrypted and stored first. */
+/** How long a finished draft waits for its message, which is decrypted and stored before it is displayed. */
 const FINISHED_DRAFT_TIMEOUT_MS = 3000;
 
 /** A bot's reply while it is still being written. */
@@ -41,7 +41,7 @@ const getTimers = perAccountAndMode(
 const getFinishedDraftKeys = perAccountAndMode(() => new Map<string, string>());
 export const botDraftKeyOf = (messageId: string) => getFinishedDraftKeys().get(messageId);
 
-/** For a draft that continues: the message that seemed to complete it was a separate one. */
+/** Called when a draft continues although a message seemed to complete it: that message was a separate one. */
 function releaseKey(draftKey: string) {
   for (const [messageId, key] of getFinishedDraftKeys())
     if (key === draftKey) getFinishedDraftKeys().delete(messageId);
@@ -91,10 +91,10 @@ export const useBotDraftStore = createAccountStore<BotDraftState>((set, get) => 
     const timer = setTimeout(() => remove(conversationId, isSame), timeoutMs);
     getTimers().set(timerKeyOf(conversationId, draft), timer);
     const drafts = draftsOf(conversationId);
-    const isKnown = drafts.some(isSame);
+    const isUpdate = drafts.some(isSame);
     replace(
       conversationId,
-      isKnown ? drafts.map((known) => (isSame(known) ? draft : known)) : [...drafts, draft],
+      isUpdate ? drafts.map((other) => (isSame(other) ? draft : other)) : [...drafts, draft],
     );
   };
 
@@ -105,9 +105,9 @@ export const useBotDraftStore = createAccountStore<BotDraftState>((set, get) => 
       const { conversationId, text } = event;
       const isSame = ({ row }: BotDraft) => row.key === keyOf(event);
       if (!text) return remove(conversationId, isSame);
-      const known = draftsOf(conversationId).find(isSame);
-      if (!known || known.messageId) releaseKey(keyOf(event));
-      const row = known?.row ?? rowOf(event);
+      const previous = draftsOf(conversationId).find(isSame);
+      if (!previous || previous.messageId) releaseKey(keyOf(event));
+      const row = previous?.row ?? rowOf(event);
       put(conversationId, { row, text, messageId: null }, DRAFT_TIMEOUT_MS);
     },
 

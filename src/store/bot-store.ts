@@ -30,7 +30,7 @@ export const botCardKey = (botUserId: string, chatId?: string) =>
 
 export const useBotStore = createAccountStore<BotState>(
   (set, get) => {
-    const running = new Set<string>();
+    const loadingKeys = new Set<string>();
     let saveTimer: ReturnType<typeof setTimeout> | undefined;
 
     function saveDebounced() {
@@ -49,8 +49,8 @@ export const useBotStore = createAccountStore<BotState>(
       async load(botUserId, chatId, force = false) {
         const key = botCardKey(botUserId, chatId);
         const isFresh = !isOver(get().byKey[key]?.fetchedAt ?? 0, CACHE_TTL_MS);
-        if (running.has(key) || (isFresh && !force)) return;
-        running.add(key);
+        if (loadingKeys.has(key) || (isFresh && !force)) return;
+        loadingKeys.add(key);
         try {
           const info = await getBotInfo(botUserId, chatId);
           set(({ byKey }) => ({ byKey: { ...byKey, [key]: { info, fetchedAt: Date.now() } } }));
@@ -58,7 +58,7 @@ export const useBotStore = createAccountStore<BotState>(
         } catch {
           // The previous card stays, and the next caller tries again.
         }
-        running.delete(key);
+        loadingKeys.delete(key);
       },
     };
   },

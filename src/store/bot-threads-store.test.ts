@@ -74,13 +74,13 @@ test('a thread list requested before a thread was created does not hide it', asy
 });
 
 test('a draft in a thread that another device deletes moves to the chat', async () => {
-  useDraftStore.getState().setDraft('chat/gone', 'Купить гвозди');
-  useDraftStore.getState().setDraft('chat/left', 'Лыжи');
-  api.listBotThreads.mockResolvedValue([thread('left')]);
+  useDraftStore.getState().setDraft('chat/deleted', 'Купить гвозди');
+  useDraftStore.getState().setDraft('chat/kept', 'Лыжи');
+  api.listBotThreads.mockResolvedValue([thread('kept')]);
   await useBotThreadsStore.getState().load('bot', 'chat');
   expect(useDraftStore.getState().draftsByConversation).toEqual({
     chat: 'Купить гвозди',
-    'chat/left': 'Лыжи',
+    'chat/kept': 'Лыжи',
   });
 });
 

@@ -32,9 +32,9 @@ export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get)
     set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: threads } }));
   }
 
-  function change(chatId: string, next: (threads: readonly BotThread[]) => readonly BotThread[]) {
+  function change(chatId: string, update: (threads: readonly BotThread[]) => readonly BotThread[]) {
     responseGuard.invalidate(chatId);
-    set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: next(byChat[chatId] ?? []) } }));
+    set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: update(byChat[chatId] ?? []) } }));
   }
 
   return {

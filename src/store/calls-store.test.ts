@@ -132,32 +132,32 @@ const createCalls = (minute: number, length: number) =>
   Array.from({ length }, (_, index) => historyEntry(String(minute - index), minute - index));
 
 test('the log has no gaps where this device never learned of a call', async () => {
-  const everything = createCalls(59, 59);
-  server.calls = everything.slice(-15);
+  const allCalls = createCalls(59, 59);
+  server.calls = allCalls.slice(-15);
   await store().refresh();
-  server.calls = everything;
+  server.calls = allCalls;
   signInAgain();
   await store().recordFinishedCall(finished('59')); // the ones in between were answered elsewhere
   await store().loadLocalFirst();
   const readAll = async () => {
     await store().refresh();
     while (store().nextCursor) await store().loadMore();
-    expect(listIds()).toEqual(everything.map(({ call }) => call.id));
+    expect(listIds()).toEqual(allCalls.map(({ call }) => call.id));
   };
   await readAll();
 
-  everything.unshift(...createCalls(99, 40));
+  allCalls.unshift(...createCalls(99, 40));
   await store().recordFinishedCall(finished('99'));
   await readAll();
 });
 
-test('older pages are appended and kept, but not one that the log has moved past', async () => {
+test('older pages are kept after a refresh, unless calls may be missing in between or the cursor has changed', async () => {
   server.calls = createCalls(45, 45);
   await store().refresh();
   expect(store().nextCursor).toBe(at(16));
   const loadingStates: boolean[] = [];
-  const stop = useCallsStore.subscribe((now, before) => {
-    if (now.nextCursor !== before.nextCursor) loadingStates.push(now.isLoadingMore);
+  const stop = useCallsStore.subscribe((state, previous) => {
+    if (state.nextCursor !== previous.nextCursor) loadingStates.push(state.isLoadingMore);
   });
   await Promise.all([store().loadMore(), store().loadMore()]);
   stop();

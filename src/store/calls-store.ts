@@ -68,7 +68,9 @@ function keepOlderCalls(
   const lastCommonIndex = current.calls.findLastIndex(
     ({ callId }) => ids.has(callId) && loadedIds.has(callId),
   );
-  const older = nextCursor === null || lastCommonIndex < 0 ? [] : current.calls.slice(lastCommonIndex + 1);
+  const isWholeLog = nextCursor === null;
+  const mayMissCalls = lastCommonIndex < 0;
+  const older = isWholeLog || mayMissCalls ? [] : current.calls.slice(lastCommonIndex + 1);
   if (older.length === 0) return { calls: newest, nextCursor };
   return { calls: [...newest, ...older], nextCursor: current.nextCursor };
 }
@@ -85,11 +87,11 @@ export const useCallsStore = createAccountStore<CallsState>(
       await removeRevealedSpaces();
       for (;;) {
         await Promise.allSettled(deletions);
-        const countBefore = changeCount;
+        const changeCountAtRequest = changeCount;
         const isWithholdingSpaces = hasWithheldSpaces(); // if so, an unknown chat may belong to one of them
         const { calls, nextCursor } = await getCallHistory({ before, limit: PAGE_SIZE });
         const knownChatIds = isWithholdingSpaces ? await listLocalConversationIds() : null;
-        if (changeCount !== countBefore) continue;
+        if (changeCount !== changeCountAtRequest) continue;
         const records = calls.map((entry) => toLocalCallRecord(entry, ownUserId() ?? ''));
         return {
           calls: knownChatIds

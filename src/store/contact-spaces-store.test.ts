@@ -8,21 +8,21 @@ vi.mock('@/storage/ui-state', () => device);
 
 test('a space whose members failed to load does not count as empty, and its known members are kept', async () => {
   const { refresh } = useContactSpacesStore.getState();
-  const known = () =>
+  const listKnownSpaces = () =>
     ['home', 'work'].filter((id) => isSpaceKnown(useContactSpacesStore.getState().byUserId, id));
   const networkError = new TypeError('Failed to fetch');
   api.getSpaceMembers.mockRejectedValue(networkError);
   await expect(refresh(['home', 'work'])).rejects.toBe(networkError);
-  expect([known(), device.saveContactSpaces.mock.calls]).toEqual([[], []]);
+  expect([listKnownSpaces(), device.saveContactSpaces.mock.calls]).toEqual([[], []]);
   api.getSpaceMembers.mockImplementation(async (id) => {
     if (id === 'work') throw networkError;
     return [{ userId: 'me' }];
   });
   await expect(refresh(['home', 'work'])).rejects.toBe(networkError);
-  expect(known()).toEqual(['home']);
+  expect(listKnownSpaces()).toEqual(['home']);
   api.getSpaceMembers.mockReset().mockRejectedValue(networkError);
   await expect(refresh(['home', 'work'])).rejects.toBe(networkError);
-  expect(known()).toEqual(['home']);
+  expect(listKnownSpaces()).toEqual(['home']);
 });
 
 test('a new space is kept, even if an earlier response arrives late', async () => {

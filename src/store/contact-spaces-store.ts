@@ -22,14 +22,14 @@ export const isSpaceKnown = (byUserId: ContactSpaces | null, spaceId: string) =>
 
 type MemberLists = PromiseSettledResult<{ userId: string }[]>[];
 
-function groupSpacesByUser(spaceIds: string[], lists: MemberLists, known: ContactSpaces): ContactSpaces {
+function groupSpacesByUser(spaceIds: string[], lists: MemberLists, previous: ContactSpaces): ContactSpaces {
   const byUserId: Record<string, string[]> = {};
   spaceIds.forEach((spaceId, index) => {
     const list = lists[index]!;
     const userIds =
       list.status === 'fulfilled'
         ? list.value.map(({ userId }) => userId)
-        : Object.keys(known).filter((userId) => known[userId]?.includes(spaceId));
+        : Object.keys(previous).filter((userId) => previous[userId]?.includes(spaceId));
     for (const userId of userIds) byUserId[userId] = [...(byUserId[userId] ?? []), spaceId];
   });
   return byUserId;

@@ -64,13 +64,12 @@ async function fetchContacts() {
 
 const initialize: StateCreator<ContactsState> = (set, get) => {
   function show(contacts: Contact[]) {
-    const known = get().contactsById;
+    const { contacts: displayed, contactsById, isLoaded } = get();
     // Unchanged contacts stay the same objects, so that their rows are not re-rendered.
     const records = contacts.map((contact) => {
-      const before = known[contact.id];
-      return before && isSameRecord(before, contact) ? before : contact;
+      const current = contactsById[contact.id];
+      return current && isSameRecord(current, contact) ? current : contact;
     });
-    const { contacts: displayed, isLoaded } = get();
     const isSameList =
       displayed.length === records.length && records.every((contact, index) => contact === displayed[index]);
     if (isLoaded && isSameList) return;
@@ -135,15 +134,15 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     }
   }
 
-  /** Set once the account key was available for a pass. */
-  let hasUpgraded = false;
+  /** Set once the account key is available: one pass over the contacts is enough. */
+  let hasReencrypted = false;
 
   /** Re-encrypts with the account key what an earlier version encrypted in its own format. */
   async function reencryptLegacyFields() {
-    if (hasUpgraded) return;
+    if (hasReencrypted) return;
     const accountKey = await getAccountKey().catch(() => null);
-    if (!accountKey || hasUpgraded) return; // a concurrent call may have been faster
-    hasUpgraded = true;
+    if (!accountKey || hasReencrypted) return; // a concurrent call may have been faster
+    hasReencrypted = true;
     for (const { id } of get().contacts) {
       try {
         for (const field of [aliasField, noteField, photoField]) {
@@ -228,12 +227,12 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     setAlias: (userId, alias) => changeField(aliasField, userId, alias?.trim() || null),
     setNote: (userId, note) => changeField(noteField, userId, note?.trim() || null),
     async setCustomPhoto(userId, photoUri) {
-      const before = get().contactsById[userId]?.customPhotoUri;
+      const previousPhotoUri = get().contactsById[userId]?.customPhotoUri;
       change(userId, { customPhotoUri: photoUri });
       try {
         await changeField(photoField, userId, photoUri);
       } catch (error) {
-        change(userId, { customPhotoUri: before });
+        change(userId, { customPhotoUri: previousPhotoUri });
         throw error;
       }
     },

@@ -33,9 +33,14 @@ beforeEach(async () => {
   setDecoyMode(false);
   signInNewUser();
   setOwnUserId('me');
-  const known = { conversationId: 'chat', title: SECRET, lastPreviewText: SECRET, lastMessageSequence: '2' };
-  await upsertLocalConversation(chat(known));
-  await upsertLocalConversation(chat({ ...known, conversationId: 'old', archived: true }));
+  const secretChat = {
+    conversationId: 'chat',
+    title: SECRET,
+    lastPreviewText: SECRET,
+    lastMessageSequence: '2',
+  };
+  await upsertLocalConversation(chat(secretChat));
+  await upsertLocalConversation(chat({ ...secretChat, conversationId: 'old', archived: true }));
   await upsertMessages([message(1), message(2, { senderId: 'me' })]);
   const view = {
     conversationId: 'chat',
@@ -120,11 +125,11 @@ test('nothing that a screen can do behind the decoy PIN reads or changes real da
     ['decoy-1', 'decoy-msg-1-1'],
   ] as const) {
     const context = contextOfDetail({ id: chatId, type: 'direct' });
-    for (const [name, valuesFor] of Object.entries(MESSAGE_ACTION_ARGS)) {
+    for (const [name, getArgs] of Object.entries(MESSAGE_ACTION_ARGS)) {
       const action = useMessageStore.getState()[name as keyof MessageActions] as (
         ...values: unknown[]
       ) => unknown;
-      await record(name, () => action(...valuesFor(chatId, messageId)));
+      await record(name, () => action(...getArgs(chatId, messageId)));
     }
     await record('history', () =>
       readWholeHistory(
@@ -206,7 +211,7 @@ test('reads of chats that are no longer displayed are rejected', async () => {
   expect(JSON.stringify(useConversationListStore.getState().conversations)).not.toContain('decoy-');
 });
 
-test('behind the decoy PIN, the storage page deletes no real file, and its limits end with the decoy chats', async () => {
+test('storage limits and deletions behind the decoy PIN never affect real files', async () => {
   const file = await openStoredFile('attachments/clip.mp4');
   await file.write(0, new Uint8Array(10));
   await file.close();
@@ -249,23 +254,23 @@ test('a decoy chat keeps the changes made in it, and the chat list follows', asy
       .conversations.find((listed) => listed.conversationId === conversationId);
 
   await openConversation(context);
-  const [last, previous, own] = rows().map(({ messageId }) => messageId!);
-  await editMessage(context, last!, 'Передумал', []);
+  const [lastId, previousId, ownId] = rows().map(({ messageId }) => messageId!);
+  await editMessage(context, lastId!, 'Передумал', []);
   expect(getListedChat()?.lastPreviewText).toBe('Передумал');
-  await deleteMessageAction(conversationId, last!);
-  await deleteMessagesAction(conversationId, [{ messageId: previous!, isOwn: false }]);
-  await setReaction(conversationId, own!, '👍');
-  await sendMessage(context, 'Точно', own!, null, [{ name: 'scan.pdf' } as OutgoingAttachment]);
+  await deleteMessageAction(conversationId, lastId!);
+  await deleteMessagesAction(conversationId, [{ messageId: previousId!, isOwn: false }]);
+  await setReaction(conversationId, ownId!, '👍');
+  await sendMessage(context, 'Точно', ownId!, null, [{ name: 'scan.pdf' } as OutgoingAttachment]);
   await openConversation(context);
   expect(rows()).toMatchObject([
     {
       renderText: 'Точно',
-      replyToMessageId: own,
+      replyToMessageId: ownId,
       sendStatus: 'pending',
       pendingAttachments: [{ name: 'scan.pdf' }],
     },
-    { messageId: last, isDeleted: true },
-    { messageId: own, reactions: [{ userId: 'me', emoji: '👍' }] },
+    { messageId: lastId, isDeleted: true },
+    { messageId: ownId, reactions: [{ userId: 'me', emoji: '👍' }] },
     ...Array(3).fill({ isDeleted: false }),
   ]);
   expect(getListedChat()?.lastPreviewText).toBe(rows()[2]!.renderText);

@@ -76,15 +76,12 @@ const initialize: StateCreator<DraftState> = (set, get) => ({
     }
     for (const generalKey of [conversationId, scheduledDraftKeyFor(conversationId)]) {
       const remainingKeys = [generalKey, ...remainingTopicIds.map((id) => draftKeyFor(generalKey, id))];
+      const isOrphaned = (key: string) => isDraftKeyIn(key, generalKey) && !remainingKeys.includes(key);
       set((state) => {
         const drafts = Object.entries(state.draftsByConversation);
-        const orphaned = drafts.filter(
-          ([key]) => isDraftKeyIn(key, generalKey) && !remainingKeys.includes(key),
-        );
+        const orphaned = drafts.filter(([key]) => isOrphaned(key));
         if (orphaned.length === 0) return state;
-        const others = drafts.filter(
-          ([key]) => key !== generalKey && !orphaned.some(([orphanKey]) => orphanKey === key),
-        );
+        const others = drafts.filter(([key]) => key !== generalKey && !isOrphaned(key));
         const texts = [state.draftsByConversation[generalKey], ...orphaned.map(([, text]) => text)];
         return {
           draftsByConversation: {

@@ -13,7 +13,7 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
 
 const log = createDevLogger('member-names');
 
-/** One group at a time: a new device lacks the names of all. */
+/** Loads the members of one group at a time: on a new device, the names of all groups are missing. */
 const withLock = createKeyedQueue();
 const getRequestedNames = perAccountAndMode(() => new Set<string>());
 
@@ -50,26 +50,27 @@ export const useGroupMemberNamesStore = createAccountStore<GroupMemberNamesState
     }));
   },
   storeMembers: async (conversationId, members) => {
-    const before = get().namesByConversation[conversationId] ?? {};
+    const previousNames = get().namesByConversation[conversationId] ?? {};
     await upsertLocalConversationMembers(conversationId, members);
     const names = Object.fromEntries(members.map(({ userId, user }) => [userId, getDisplayName(user)]));
     set(({ namesByConversation }) => ({
       namesByConversation: { ...namesByConversation, [conversationId]: names },
     }));
-    const isRenamed = ({ id }: UserSummary) => before[id] !== undefined && before[id] !== names[id];
+    const isRenamed = ({ id }: UserSummary) =>
+      previousNames[id] !== undefined && previousNames[id] !== names[id];
     await get().rename(members.map(({ user }) => user).filter(isRenamed));
   },
   loadMissingName: (conversationId, userId) => {
     const requested = getRequestedNames();
-    const name = `${conversationId}/${userId}`;
-    if (requested.has(name)) return;
-    requested.add(name);
+    const requestKey = `${conversationId}/${userId}`;
+    if (requested.has(requestKey)) return;
+    requested.add(requestKey);
     withLock('members', async () => {
       if (get().namesByConversation[conversationId]?.[userId] !== undefined) return;
       const members = await getConversationMembers(conversationId);
       await get().storeMembers(conversationId, members);
     }).catch((error) => {
-      requested.delete(name); // the next call tries again
+      requested.delete(requestKey); // the next call tries again
       log('members not loaded', { conversationId, error: String(error) });
     });
   },

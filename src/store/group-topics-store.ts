@@ -14,7 +14,7 @@ export type TopicSelection = string | null;
 export const ALL_TOPICS = 'all';
 export const TOPIC_LIST = 'list';
 
-/** Some users have hundreds of such groups. Loading all at once would slow down what they are waiting for. */
+/** Some users have hundreds of groups with topics. Loading all at once would delay what they are waiting for. */
 const MAX_CONCURRENT_LISTS = 3;
 
 interface GroupTopicsState {
@@ -59,8 +59,8 @@ export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, ge
 
     load(chatId, hasChanged = false) {
       if (hasChanged) responseGuard.invalidate(chatId);
-      const running = loads.get(chatId);
-      if (running) return running;
+      const runningLoad = loads.get(chatId);
+      if (runningLoad) return runningLoad;
       if (hasChanged && !get().byChat[chatId]) return Promise.resolve();
       const load = responseGuard
         .request(
@@ -79,11 +79,11 @@ export const useGroupTopicsStore = createAccountStore<GroupTopicsState>((set, ge
     },
     upsert(chatId, topic) {
       const topics = get().byChat[chatId] ?? [];
-      const isKnown = topics.some(({ id }) => id === topic.id);
+      const isUpdate = topics.some(({ id }) => id === topic.id);
       responseGuard.invalidate(chatId);
       storeTopics(
         chatId,
-        isKnown ? topics.map((known) => (known.id === topic.id ? topic : known)) : [...topics, topic],
+        isUpdate ? topics.map((other) => (other.id === topic.id ? topic : other)) : [...topics, topic],
       );
     },
     remove(chatId, topicId) {

@@ -105,7 +105,7 @@ const initialize: StateCreator<HiddenChatsState> = (set, get) => {
         return;
       }
       responseGuard.invalidate();
-      set(verifier ? { verifier } : { verifier, revealed: false });
+      set(verifier ? { verifier } : { verifier: null, revealed: false });
       await writeCache(cache, verifier).catch(() => {}); // the next load writes it
     },
   };
@@ -118,7 +118,10 @@ export const useHiddenChatsStore = createAccountStore(initialize, {
   },
 });
 
-/** The response to the change was lost, or the response to an earlier attempt, which has used up the code. */
+/**
+ * Returns whether the server may have applied the change although the request failed: the response was lost, or
+ * an earlier attempt, whose response was lost, has used up the code.
+ */
 const mayHaveSucceeded = (error: unknown) =>
   isRetriableRequestFailure(error) ||
   (error as ApiError).body?.errorCode === 'SPACE_VISIBILITY_REQUEST_NOT_FOUND';
@@ -174,8 +177,8 @@ onAppStateChange((state) => {
 });
 
 // A chat hidden on another device may come with a new phrase, even if this window is never left.
-useConversationListStore.subscribe(({ secretIds }, before) => {
-  if (secretIds !== before.secretIds && [...secretIds].some((id) => !before.secretIds.has(id))) reload();
+useConversationListStore.subscribe(({ secretIds }, previous) => {
+  if (secretIds !== previous.secretIds && [...secretIds].some((id) => !previous.secretIds.has(id))) reload();
 });
 
 function reload() {

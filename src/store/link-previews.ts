@@ -27,7 +27,8 @@ const getCache = perAccountAndMode(
     displayed: new Map<string, LinkPreview>(),
     failedAt: new Map<string, number>(),
     requests: new Map<string, Promise<LinkPreview>>(),
-    running: 0,
+    runningCount: 0,
+    /** Starts the requests that wait for others to finish. */
     queue: [] as (() => void)[],
     saveTimer: undefined as ReturnType<typeof setTimeout> | undefined,
   }),
@@ -42,10 +43,10 @@ export const getCachedLinkPreview = (link: string): LinkPreview | undefined => g
 
 export async function getStoredLinkPreview(link: string): Promise<LinkPreview | undefined> {
   const cache = getCache();
-  const found = (await loadStored(cache)).get(link);
-  if (!found || isOver(found.at, CACHE_TTL_MS)) return undefined;
-  cache.displayed.set(link, found.preview);
-  return found.preview;
+  const entry = (await loadStored(cache)).get(link);
+  if (!entry || isOver(entry.at, CACHE_TTL_MS)) return undefined;
+  cache.displayed.set(link, entry.preview);
+  return entry.preview;
 }
 
 export function linkPreviewFailed(link: string): boolean {
@@ -60,15 +61,15 @@ export function linkPreviewFailed(link: string): boolean {
 export async function getLinkPreview(link: string): Promise<LinkPreview> {
   if (linkPreviewFailed(link)) throw new Error('link preview failed earlier');
   const { requests } = getCache();
-  const running = requests.get(link);
-  if (running) return running;
+  const runningRequest = requests.get(link);
+  if (runningRequest) return runningRequest;
   const request = requestPreview(getCache(), link).finally(() => requests.delete(link));
   requests.set(link, request);
   return request;
 }
 
 async function requestPreview(cache: Cache, link: string): Promise<LinkPreview> {
-  if (cache.running < MAX_CONCURRENT_REQUESTS) cache.running += 1;
+  if (cache.runningCount < MAX_CONCURRENT_REQUESTS) cache.runningCount += 1;
   else await new Promise<void>((resolve) => cache.queue.push(resolve));
   try {
     const preview = await fetchLinkPreview(link).catch(async () => {
@@ -83,9 +84,9 @@ async function requestPreview(cache: Cache, link: string): Promise<LinkPreview> 
     throw error;
   } finally {
     // First come, first served.
-    const next = cache.queue.shift();
-    if (next) next();
-    else cache.running -= 1;
+    const startNext = cache.queue.shift();
+    if (startNext) startNext();
+    else cache.runningCount -= 1;
   }
 }
 

@@ -21,14 +21,14 @@ export const getCachedLinkedProfile = (name: string): LinkedProfile | undefined 
  */
 export async function findLinkedProfile(name: string): Promise<LinkedProfile | null> {
   const cache = getCache();
-  const known = cache.get(name);
-  if (known && 'channel' in known) return known;
-  const found = await getPublicProfileByUsername(name).then(
+  const cached = cache.get(name);
+  if (cached && 'channel' in cached) return cached;
+  const linkedProfile = await getPublicProfileByUsername(name).then(
     (profile) => ({ profile }),
-    () => known ?? fallbackIfRefused(findChannel(name), null),
+    () => cached ?? fallbackIfRefused(findChannel(name), null),
   );
-  if (found) cache.set(name, found);
-  return found;
+  if (linkedProfile) cache.set(name, linkedProfile);
+  return linkedProfile;
 }
 
 async function findChannel(name: string): Promise<LinkedProfile> {

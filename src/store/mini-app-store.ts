@@ -98,7 +98,7 @@ const hasSessionId = (sessionId: string | null) => (entry: MiniAppEntry) =>
   entry.session.sessionId === sessionId;
 
 let releaseFocus: (() => void) | null = null;
-/** Registers what takes the keyboard focus from a page leaving the front, which would otherwise keep it. */
+/** Registers a function that takes the keyboard focus from a page leaving the front, which would keep it. */
 export function setMiniAppFocusReleaser(release: (() => void) | null) {
   releaseFocus = release;
 }
@@ -111,7 +111,7 @@ export const useMiniAppStore = createAccountStore<MiniAppState>((set, get) => {
     releaseFocus?.();
     set(change);
   };
-  const change = (sessionId: string | null, update: (entry: MiniAppEntry) => MiniAppEntry) =>
+  const updateEntry = (sessionId: string | null, update: (entry: MiniAppEntry) => MiniAppEntry) =>
     set(({ entries }) => ({
       entries: entries.map((entry) => (hasSessionId(sessionId)(entry) ? update(entry) : entry)),
     }));
@@ -172,13 +172,13 @@ export const useMiniAppStore = createAccountStore<MiniAppState>((set, get) => {
     closeAll: () => changeFront(() => NO_MINI_APPS),
     reload(sessionId = get().activeId ?? '') {
       releaseFocus?.();
-      change(sessionId, (entry) => {
+      updateEntry(sessionId, (entry) => {
         const { session, reloadKey } = entry;
         return { ...entry, ui: createUi(session), reloadKey: reloadKey + 1 };
       });
     },
     updateUi: (changes, sessionId) =>
-      change(sessionId ?? get().activeId, (entry) => ({ ...entry, ui: { ...entry.ui, ...changes } })),
+      updateEntry(sessionId ?? get().activeId, (entry) => ({ ...entry, ui: { ...entry.ui, ...changes } })),
   };
 });
 

@@ -56,13 +56,16 @@ async function startApp(person: Person) {
   };
 }
 
-/** Holds back the server's first response to a request for this list until `release` is called. */
-function delayFirstResponse(path: string): { answered: Promise<void>; release(): void } {
+/**
+ * Holds back the server's first response to a request for this list until `release` is called. `responded`
+ * resolves once the server has sent it.
+ */
+function delayFirstResponse(path: string): { responded: Promise<void>; release(): void } {
   const realFetch = globalThis.fetch;
   let release = () => {};
   let onResponse = () => {};
   const released = new Promise<void>((resolve) => (release = resolve));
-  const answered = new Promise<void>((resolve) => (onResponse = resolve));
+  const responded = new Promise<void>((resolve) => (onResponse = resolve));
   let isFirst = true;
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
     const isDelayed = isFirst && url.endsWith(path) && init.method === 'GET';
@@ -74,7 +77,7 @@ function delayFirstResponse(path: string): { answered: Promise<void>; release():
     }
     return response;
   });
-  return { answered, release };
+  return { responded, release };
 }
 
 test('alias, note and photo are readable only on the device, and work without the server', async () => {
@@ -129,9 +132,9 @@ test('a list that was loading during a change does not restore old data', async 
   const app = await startApp(await server.createAccount());
   await app.contacts().add(boris.id);
   await app.contacts().add(eva.id);
-  const { answered, release } = delayFirstResponse('/contacts');
+  const { responded, release } = delayFirstResponse('/contacts');
   const refresh = app.contacts().refresh();
-  await answered;
+  await responded;
   await app.contacts().setAlias(boris.id, 'Боря');
   await app.contacts().remove(eva.id);
   release();
@@ -144,7 +147,7 @@ test('a new contact and a new space stay when an older list arrives after them',
   const contacts = delayFirstResponse('/contacts');
   const spaces = delayFirstResponse('/spaces');
   const refreshes = [app.contacts().refresh(), app.spaces().refresh()];
-  await Promise.all([contacts.answered, spaces.answered]);
+  await Promise.all([contacts.responded, spaces.responded]);
   await app.contacts().add(boris.id);
   const { id } = await app.spaces().createSpace('Работа');
   contacts.release();

@@ -5,14 +5,14 @@ import { isOnline, onNetworkChange } from '@/platform/network';
 import { onChannelEvent, onServerEventAlways } from '@/session/server-events';
 
 /**
- * Counted while the app is in the foreground. After most breaks, including a server restart, the channel
- * reconnects sooner.
+ * How long presence must go unreported, with the app in the foreground, before online users are shown as
+ * offline. After most breaks, including a server restart, the channel reconnects sooner.
  */
 const GAP_DELAY_MS = 30_000;
 
 /** The channel is reporting who comes online and goes offline. */
 let isReporting = false;
-/** When it last did, by the server's clock; 0 before the first snapshot. */
+/** When the channel last reported presence, by the server's clock; 0 before the first snapshot. */
 let reportedAt = 0;
 /** The device notices a lost network immediately, the channel up to a minute later. */
 let isNetworkLost = false;
@@ -33,8 +33,8 @@ const show = () => usePresenceGapStore.setState({ since: isGap() ? reportedAt : 
 
 function update() {
   if (isGap() && getAppState() === 'active') {
-    if (reportedAt === 0 && !isOnline())
-      show(); // started offline
+    const hasStartedOffline = reportedAt === 0 && !isOnline();
+    if (hasStartedOffline) show();
     else timer ??= setTimeout(show, GAP_DELAY_MS);
     return;
   }
@@ -43,9 +43,8 @@ function update() {
   if (!isGap()) show();
 }
 
-/** Some devices are wrong about their network, or reach a nearby server without one. */
 function handleReport() {
-  isNetworkLost = false;
+  isNetworkLost = false; // some devices are wrong about their network, or reach a nearby server without one
   reportedAt = serverNow();
   update();
 }

@@ -70,32 +70,33 @@ export interface PersonPresence {
 }
 
 /** Visits that end while this device is offline are not reported, but a record fetched later has them. */
-const hasLaterVisit = ({ isOnline, lastSeenAt }: PersonPresence, known: ReportedPresence) =>
-  !isOnline && !known.isOnline && Date.parse(lastSeenAt ?? '') > known.reportedAt;
+const hasLaterVisit = ({ isOnline, lastSeenAt }: PersonPresence, reported: ReportedPresence) =>
+  !isOnline && !reported.isOnline && Date.parse(lastSeenAt ?? '') > reported.reportedAt;
 
 /** Returns what is known of the user now. The record's own fields apply until the channel reports more. */
 export function presenceOf(
   person: PersonPresence,
-  known: ReportedPresence | undefined,
+  reported: ReportedPresence | undefined,
   /** Since when presence is no longer reported; null while it is. */
   gapSince: number | null,
 ): PresenceStatus {
   if (person.isBot) return BOT;
-  // A user who deletes their account was online a moment ago.
-  const usesReported = known && person.readinessReason !== 'DELETED' && !hasLaterVisit(person, known);
-  const { isOnline = false, lastSeenAt = null, lastSeenApprox = null } = usesReported ? known : person;
+  // The last report of a user who has deleted their account may still say that they are online.
+  const isDeleted = person.readinessReason === 'DELETED';
+  const usesReported = reported && !isDeleted && !hasLaterVisit(person, reported);
+  const { isOnline = false, lastSeenAt = null, lastSeenApprox = null } = usesReported ? reported : person;
   if (!isOnline || gapSince === null) return { isOnline, lastSeenAt, lastSeenApprox };
-  // They were online then; whether they still are is unknown.
+  // The user was online when the reports stopped; whether they still are is unknown.
   const gapStart = gapSince ? new Date(gapSince).toISOString() : null;
   return { isOnline: false, lastSeenAt: lastSeenAt ?? gapStart, lastSeenApprox };
 }
 
 /** Returns a new object every minute, as its texts say how long ago the user was online. */
 export function usePresenceFor(person: PersonPresence): PresenceStatus & { minute: number } {
-  const known = usePresenceStore((state) => state.statusByUserId[person.id]);
+  const reported = usePresenceStore((state) => state.statusByUserId[person.id]);
   const gapSince = usePresenceGapStore((state) => state.since);
   const minute = useMinute();
-  return { ...presenceOf(person, known, gapSince), minute };
+  return { ...presenceOf(person, reported, gapSince), minute };
 }
 
 export function useOnlineCount(people: readonly PersonPresence[]): number {

@@ -31,7 +31,7 @@ export function createRecentList<Item extends { id: string }>(
 
   return {
     load: () => withLock('list', load),
-    add: (item: Item) => change((known) => [item, ...known.filter(({ id }) => id !== item.id)]),
+    add: (item: Item) => change((current) => [item, ...current.filter(({ id }) => id !== item.id)]),
     replace: (nextItems: Item[]) => change(() => nextItems),
   };
 }

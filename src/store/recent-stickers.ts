@@ -16,14 +16,14 @@ const recentStickers = perAccountAndMode(
     list: createStickerList('stickers-recent'),
     /** Those that the server has not received yet. */
     unsent: createStickerList('stickers-unsent'),
-    upload: undefined as ReturnType<typeof setTimeout> | undefined,
+    uploadTimer: undefined as ReturnType<typeof setTimeout> | undefined,
     /** Number of changes so far, and how many of them the server has. */
-    changes: 0,
-    sent: 0,
+    changeCount: 0,
+    sentChangeCount: 0,
     /** Whether all older stickers were cleared since the last upload. */
     isCleared: false,
   }),
-  ({ upload }) => clearTimeout(upload),
+  ({ uploadTimer }) => clearTimeout(uploadTimer),
 );
 type RecentStickersState = ReturnType<typeof recentStickers>;
 
@@ -35,11 +35,11 @@ export async function loadRecentStickers(
   onServerList?: (stickers: StickerLink[]) => void,
 ): Promise<StickerLink[]> {
   const state = recentStickers();
-  const known = await state.list.load();
+  const stickers = await state.list.load();
   if (onServerList) {
-    applyServerList(state, known.length > 0, onServerList).catch(() => {}); // the local list stays displayed
+    applyServerList(state, stickers.length > 0, onServerList).catch(() => {}); // the local list stays displayed
   }
-  return known;
+  return stickers;
 }
 
 async function applyServerList(
@@ -49,10 +49,10 @@ async function applyServerList(
 ) {
   // The server's list must not undo changes that the server has not received yet.
   const unsent = await state.unsent.load();
-  if (unsent.length > 0 || state.changes !== state.sent) return uploadDebounced(state);
-  const { changes } = state;
+  if (unsent.length > 0 || state.changeCount !== state.sentChangeCount) return uploadDebounced(state);
+  const { changeCount } = state;
   const stickers = await fetchRecentStickers();
-  if (state.changes !== changes || state !== recentStickers()) return;
+  if (state.changeCount !== changeCount || state !== recentStickers()) return;
   if (stickers.length === 0 && hasLocalStickers) return uploadDebounced(state);
   onServerList(await state.list.replace(stickers));
 }
@@ -74,33 +74,36 @@ export function clearRecentStickers() {
 
 function changeList(change: (state: RecentStickersState) => void) {
   const state = recentStickers();
-  state.changes += 1;
+  state.changeCount += 1;
   change(state);
   uploadDebounced(state);
 }
 
 /** Debounces the upload, so that several changes in a row are sent as one. */
 function uploadDebounced(state: RecentStickersState) {
-  clearTimeout(state.upload);
-  state.upload = setTimeout(() => {
+  clearTimeout(state.uploadTimer);
+  state.uploadTimer = setTimeout(() => {
     upload(state).catch(() => {}); // retried when the list is next opened or changed
   }, RECENT_SYNC_DELAY_MS);
 }
 
 async function upload(state: RecentStickersState) {
-  const { changes } = state;
-  const isOutdated = () => state.changes !== changes || state !== recentStickers();
-  const others = state.isCleared ? [] : await fetchRecentStickers();
+  const { changeCount } = state;
+  const isOutdated = () => state.changeCount !== changeCount || state !== recentStickers();
+  const serverStickers = state.isCleared ? [] : await fetchRecentStickers();
   const unsent = await state.unsent.load();
   let stickers = await state.list.load();
   if (isOutdated()) return; // the newer change has its own upload
-  if (others.length > 0) {
+  if (serverStickers.length > 0) {
     const unsentIds = new Set(unsent.map(({ id }) => id));
-    stickers = await state.list.replace([...unsent, ...others.filter(({ id }) => !unsentIds.has(id))]);
+    stickers = await state.list.replace([
+      ...unsent,
+      ...serverStickers.filter(({ id }) => !unsentIds.has(id)),
+    ]);
     if (isOutdated()) return;
   }
   await putRecentStickers(stickers);
-  state.sent = changes;
+  state.sentChangeCount = changeCount;
   if (isOutdated()) return;
   state.isCleared = false;
   await state.unsent.replace([]);

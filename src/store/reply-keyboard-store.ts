@@ -35,8 +35,8 @@ export const useReplyKeyboardStore = createAccountStore<ReplyKeyboardState>(
       byChat: {},
 
       rememberReplyKeyboard(chatId, cached) {
-        const { [chatId]: before, ...others } = get().byChat;
-        if (before?.key === cached?.key) return;
+        const { [chatId]: previous, ...others } = get().byChat;
+        if (previous?.key === cached?.key) return;
         set({ byChat: cached ? { ...others, [chatId]: cached } : others });
         saveDebounced();
       },

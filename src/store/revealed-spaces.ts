@@ -35,10 +35,10 @@ export async function forgetRevealedSpaces(): Promise<void> {
 /** Returns whether a space must not be shown, although the server may still list it. */
 export const isWithheldSpace = (spaceId: string): boolean => getAppRun().withheld.has(spaceId);
 
-/** If so, an unknown chat may belong to one of them. */
+/** Returns whether any spaces are withheld. If so, an unknown chat may belong to one of them. */
 export const hasWithheldSpaces = (): boolean => getAppRun().withheld.size > 0;
 
-/** Deletes what is left of chats outside the database. */
+/** Deletes the downloads and notifications of chats that were removed from the database. */
 export async function deleteChatLeftovers({ conversationIds, attachmentIds }: RemovedChats): Promise<void> {
   await deleteDownloads(attachmentIds);
   await Promise.all(conversationIds.map(dismissNotificationsForConversation));

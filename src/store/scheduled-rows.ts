@@ -17,9 +17,12 @@ export interface ScheduledMessage extends Omit<ScheduledMessageRecord, Encrypted
 
 /** Sorts by time. Messages that wait for someone to come online follow, in the order they were written. */
 export function compareScheduled(a: ScheduledMessage, b: ScheduledMessage): number {
-  if (Boolean(a.scheduledAt) !== Boolean(b.scheduledAt)) return a.scheduledAt ? -1 : 1;
-  const [first, second] = a.scheduledAt ? [a.scheduledAt, b.scheduledAt!] : [a.createdAt, b.createdAt];
-  return first < second ? -1 : Number(first > second);
+  if (a.scheduledAt && !b.scheduledAt) return -1;
+  if (!a.scheduledAt && b.scheduledAt) return 1;
+  const timeA = a.scheduledAt || a.createdAt;
+  const timeB = b.scheduledAt || b.createdAt;
+  if (timeA === timeB) return 0;
+  return timeA < timeB ? -1 : 1;
 }
 
 export async function toRow(record: ScheduledMessageRecord): Promise<ScheduledMessage> {

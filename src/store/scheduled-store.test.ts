@@ -106,9 +106,11 @@ test.each([
 });
 
 test('a text is encrypted again when the encryption of its chat has changed in the meantime', async () => {
-  const switched = new ApiError(409, { message: 'E2E_REQUIRED' });
-  vi.mocked(api.createScheduledMessage).mockRejectedValueOnce(switched);
-  vi.mocked(api.updateScheduledMessage).mockRejectedValueOnce(switched).mockResolvedValueOnce(record('b'));
+  const encryptionChanged = new ApiError(409, { message: 'E2E_REQUIRED' });
+  vi.mocked(api.createScheduledMessage).mockRejectedValueOnce(encryptionChanged);
+  vi.mocked(api.updateScheduledMessage)
+    .mockRejectedValueOnce(encryptionChanged)
+    .mockResolvedValueOnce(record('b'));
   vi.mocked(prepareOutgoingEnvelope).mockClear();
   expect(await schedule()).toEqual({ ok: true });
   expect(await store().editText(chat, 'a', 'b')).toEqual({ ok: true });
@@ -262,7 +264,7 @@ test.each([
   [new ApiError(400, { message: 'toString' }), 'Не удалось выполнить действие'],
   [new ApiError(403, { message: 'TOPIC_CLOSED' }), 'Тема закрыта'],
   [new TypeError('no network'), 'Нет соединения, попробуйте позже'],
-])('%s is reported', async (error, text) => {
+])('%s is reported as «%s»', async (error, text) => {
   vi.mocked(api.cancelScheduledMessage).mockRejectedValue(error);
   expect(await store().cancel('chat', 'a')).toEqual({ ok: false, error: text });
 });
