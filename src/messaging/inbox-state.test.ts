@@ -148,7 +148,7 @@ test.each<[string, Fields, Partial<InboxDeltaEntry>, Fields | null]>([
   ['a hidden chat is deleted from the device', {}, { hidden: true }, null],
   ['a hidden chat stays if it is archived', {}, { hidden: true, archived: true }, { archived: true }],
   ['a removed chat is deleted from the device', {}, { removed: true }, null],
-])('applying a delta: %s', async (_, before, change, after) => {
+])('when a delta is applied, %s', async (_, before, change, after) => {
   await commitInboxBaseline('1');
   await upsertLocalConversation(chat(before));
   expect(await applyPage('2', entry(change))).toMatchObject({ applied: true, changed: 1 });

@@ -28,6 +28,6 @@ test.each<[string, AppAlertButton[], AppAlertOptions | undefined, object]>([
     { cancelBelow: true },
     { split: false, stacked: false },
   ],
-])('layout and dismissal of an alert with %s', (_name, buttons, options, expected) => {
+])("an alert's buttons decide how it is laid out and dismissed: %s", (_name, buttons, options, expected) => {
   expect(alertRules({ id: 1, title: '', buttons, options })).toMatchObject(expected);
 });

@@ -8,42 +8,42 @@ const MINUTE = 60_000;
 type Step =
   'leave' | 'call' | 'hang up' | 'come back' | 'sleep' | 'PIN, clock put back' | 'clock put back' | number;
 
-test.each<[string, Step[], boolean]>([
-  ['the user was away for two minutes', ['leave', 2 * MINUTE, 'come back'], false],
-  ['the user was away for three minutes', ['leave', 3 * MINUTE, 'come back'], true],
-  ['the user is still on a call', ['call', 'leave', 10 * MINUTE, 'come back'], false],
+test.each<[string, boolean, Step[]]>([
+  ['the user was away for two minutes', false, ['leave', 2 * MINUTE, 'come back']],
+  ['the user was away for three minutes', true, ['leave', 3 * MINUTE, 'come back']],
+  ['the user is still on a call', false, ['call', 'leave', 10 * MINUTE, 'come back']],
   [
     'the user was on a call until a minute ago',
-    ['call', 'leave', 10 * MINUTE, 'hang up', MINUTE, 'come back'],
     false,
+    ['call', 'leave', 10 * MINUTE, 'hang up', MINUTE, 'come back'],
   ],
   [
     'the user was on a call until three minutes ago',
-    ['call', 'leave', MINUTE, 'hang up', 3 * MINUTE, 'come back'],
     true,
+    ['call', 'leave', MINUTE, 'hang up', 3 * MINUTE, 'come back'],
   ],
-  ['a call comes in while the user is away', ['leave', 3 * MINUTE, 'call', 'come back'], true],
+  ['a call comes in while the user is away', true, ['leave', 3 * MINUTE, 'call', 'come back']],
   [
     'the clock was set back before the user left',
-    ['PIN, clock put back', 'leave', 3 * MINUTE, 'come back'],
     true,
+    ['PIN, clock put back', 'leave', 3 * MINUTE, 'come back'],
   ],
-  ['the clock was set back while the user was away', ['leave', 'PIN, clock put back', 'come back'], true],
+  ['the clock was set back while the user was away', true, ['leave', 'PIN, clock put back', 'come back']],
   [
     'another call comes in three minutes after the first',
-    ['call', 'leave', 'hang up', 3 * MINUTE, 'call', 'come back'],
     true,
+    ['call', 'leave', 'hang up', 3 * MINUTE, 'call', 'come back'],
   ],
-  ['the laptop slept in front of the user', [MINUTE, 'sleep', MINUTE], true],
+  ['the laptop slept in front of the user', true, [MINUTE, 'sleep', MINUTE]],
   [
     'the browser reports only after the sleep that the user left',
-    [MINUTE, 'sleep', 'leave', 'come back'],
     true,
+    [MINUTE, 'sleep', 'leave', 'come back'],
   ],
-  ['the user is present but idle', [10 * MINUTE], false],
-  ['the clock is set back in front of the user', [MINUTE, 'clock put back', MINUTE], false],
-  ['the clock is set forward during a call', ['call', 'sleep', MINUTE], false],
-])('whether the app locks when %s: %j', (_, steps, isLocked) => {
+  ['the user is present but idle', false, [10 * MINUTE]],
+  ['the clock is set back in front of the user', false, [MINUTE, 'clock put back', MINUTE]],
+  ['the clock is set forward during a call', false, ['call', 'sleep', MINUTE]],
+])('when %s, the app locks: %s', (_, isLocked, steps) => {
   vi.useFakeTimers();
   useAppLockStore.setState({ pinEnabled: true, locked: false, changedAt: 0 });
   useCallStore.getState().reset();

@@ -88,7 +88,7 @@ test.each<[string, Fields, Fields, Fields]>([
     { createdBy: 'anna', createdAt: 'first', updatedAt: 'third' },
   ],
   ['the server removes a mute', { muted: true, mutedUntil: 'later' }, {}, { muted: false, mutedUntil: null }],
-])('merging: %s', async (_, before, incoming, after) => {
+])('when a known chat is stored again, %s', async (_, before, incoming, after) => {
   await upsertLocalConversation(chat(before));
   await upsertLocalConversation(chat(incoming));
   expect(await readChat()).toMatchObject(after);

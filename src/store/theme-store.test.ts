@@ -59,7 +59,7 @@ test.each([
     { choice: { kind: 'color', ...BLUE }, photo: null, color: BLUE },
   ],
   ['a colour with five digits', { choice: { kind: 'color' }, color: { color: '#0000f' } }, PATTERN_1],
-])('a stored wallpaper: %s', async (_case, stored, expected) => {
+])('a stored wallpaper is validated when it is read: %s', async (_case, stored, expected) => {
   const text = typeof stored === 'string' ? stored : JSON.stringify(stored);
   const { store } = await openStore({ chat_wallpaper_light: text });
   expect(store.getState().wallpapers).toEqual({ light: expected, dark: PATTERN_2 });

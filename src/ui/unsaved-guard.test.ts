@@ -36,7 +36,7 @@ test.each([
   ['going back asks for confirmation', 'GO_BACK', 'me', true, true],
   ['hiding the hidden chats does not ask', 'POP_TO', 'me', false, false],
   ['signing out does not ask', 'REPLACE', null, true, false],
-])('leaving a half-filled form: %s', (_, type, userId, revealed, asks) => {
+])('with a half-filled form, %s', (_, type, userId, revealed, asks) => {
   setOwnUserId(userId);
   useAppAlertStore.setState({ queue: [] });
   useHiddenChatsStore.setState({ revealed: true });

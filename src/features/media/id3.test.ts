@@ -47,7 +47,7 @@ test.each<[string, number[], string]>([
     'Мост 🌉',
   ],
   ['an emoji as two encoded surrogates', [3, 0xed, 0xa0, 0xbc, 0xed, 0xbc, 0x89], '🌉'],
-])('a title in %s', (_, data, title) => {
+])('titles are decoded whatever their encoding: %s', (_, data, title) => {
   expect(parseId3(tag(3, [['TIT2', data]]))?.title).toBe(title);
 });
 
@@ -123,7 +123,7 @@ test.each<[string, Uint8Array, object | null]>([
   ],
   ['a future version', tag(5, [['TIT2', utf8('Мост')]]), null],
   ['audio without a tag', Uint8Array.from([0xff, 0xfb, ...Array(20).fill(0)]), null],
-])('parsing %s', (_, bytes, tags) => {
+])('everything readable is parsed: %s', (_, bytes, tags) => {
   expect(parseId3(bytes)).toEqual(tags);
 });
 

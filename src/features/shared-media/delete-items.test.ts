@@ -101,20 +101,23 @@ test.each([
     dialog: ['Удалить фото?', `${WHOLE_MESSAGE} ${ONLY_FOR_ME}`],
     removed: ['message-2'],
   },
-])('deleting $name', async ({ files, caption = '', selected, dialog, edit, removed }) => {
-  await storeMessage(selected[0]!.senderId === 'me' ? 1 : 2, encodeAttachmentMessage(caption, files));
-  await deleteSharedItems(selected);
-  const [alert] = useAppAlertStore.getState().queue;
-  expect([alert?.title, alert?.message]).toEqual(dialog);
-  alert?.buttons.find(({ text }) => text === 'Удалить')?.onPress?.();
-  await vi.waitFor(() => expect(removeMessages.mock.calls).toEqual([[removed]]));
-  const edits = editMessage.mock.calls.map(([, , text, remaining]) => [
-    text,
-    (remaining as MessageAttachment[]).map(({ attachmentId }) => attachmentId),
-  ]);
-  expect(edits).toEqual(edit ? [edit] : []);
-  expect(deleteMessagesAction).toHaveBeenCalledTimes(edit ? 0 : 1);
-});
+])(
+  'before deleting $name, a dialog says what will disappear',
+  async ({ files, caption = '', selected, dialog, edit, removed }) => {
+    await storeMessage(selected[0]!.senderId === 'me' ? 1 : 2, encodeAttachmentMessage(caption, files));
+    await deleteSharedItems(selected);
+    const [alert] = useAppAlertStore.getState().queue;
+    expect([alert?.title, alert?.message]).toEqual(dialog);
+    alert?.buttons.find(({ text }) => text === 'Удалить')?.onPress?.();
+    await vi.waitFor(() => expect(removeMessages.mock.calls).toEqual([[removed]]));
+    const edits = editMessage.mock.calls.map(([, , text, remaining]) => [
+      text,
+      (remaining as MessageAttachment[]).map(({ attachmentId }) => attachmentId),
+    ]);
+    expect(edits).toEqual(edit ? [edit] : []);
+    expect(deleteMessagesAction).toHaveBeenCalledTimes(edit ? 0 : 1);
+  },
+);
 
 test('a photo added by another device while the dialog was open is kept', async () => {
   await storeMessage(1, encodeAttachmentMessage('', [a, b]));

@@ -8,7 +8,7 @@ test.each([
   ['ETHERNET', true],
   ['UNKNOWN', false],
   [null, false],
-])('auto-download of videos over %s: %s', async (type, isAllowed) => {
+])('on a connection of type %s, videos are downloaded automatically: %s', async (type, isAllowed) => {
   setConnectionTypeForTest(type);
   expect(await isAutoDownloadAllowed('video')).toBe(isAllowed);
   expect(await isAutoDownloadAllowed('photo')).toBe(true);

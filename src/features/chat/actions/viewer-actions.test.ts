@@ -146,7 +146,7 @@ test.each<[string, Partial<ConversationDetail>, boolean, (keyof MediaViewerActio
   ['own', { type: 'direct' }, true, [...WRITER, 'onDelete']],
   ["another user's", { type: 'direct' }, false, WRITER],
   ['in a channel, for a reader', { type: 'group', isChannel: true, myRole: 'MEMBER' }, false, READER],
-])('actions offered for an image: %s', (_, detail, isOwn, expected) => {
+])('only the permitted actions are offered for an image: %s', (_, detail, isOwn, expected) => {
   const row = message('m1', ['a'], { isOwn });
   const actions = Object.entries(viewerActions(openChat([row], detail), row, row.attachments[0]!));
   const handlers = actions.filter(([, action]) => typeof action === 'function').map(([name]) => name);

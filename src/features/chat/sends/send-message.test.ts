@@ -189,18 +189,21 @@ test.each([
   ['OWNER', 'Сбор', 500, 'Не удалось отправить уведомление — попробуйте ещё раз'],
   ['ADMIN', '/noty Сбор', 200, null],
   ['OWNER', 'Сбор', 200, null],
-])('an announcement by a %s: "%s", with response %d', async (myRole, text, status, errorLine) => {
-  const request = vi.fn(async () => new Response('{}', { status }));
-  vi.stubGlobal('fetch', request);
-  useSpacesStore.setState({ spaces: [{ id: 'space', myRole } as Space] });
-  const view = openChat({ detail: { type: 'system', spaceId: 'space' } as ConversationDetail });
-  await sendComposedText(view, text);
-  expect(view.store.getState().errorLine).toBe(errorLine);
-  expect(restoreText.mock.calls).toEqual(errorLine ? [[text]] : []);
-  if (!errorLine) {
-    const [url, { body }] = request.mock.calls[0] as unknown as [string, RequestInit];
-    expect(url).toMatch(/\/spaces\/space\/announce\?once=/);
-    expect(body).toBe('{"text":"Сбор"}');
-  }
-  expect(sendMessage).not.toHaveBeenCalled();
-});
+])(
+  'when a %s announces "%s" and the server returns %d, the error is %j',
+  async (myRole, text, status, errorLine) => {
+    const request = vi.fn(async () => new Response('{}', { status }));
+    vi.stubGlobal('fetch', request);
+    useSpacesStore.setState({ spaces: [{ id: 'space', myRole } as Space] });
+    const view = openChat({ detail: { type: 'system', spaceId: 'space' } as ConversationDetail });
+    await sendComposedText(view, text);
+    expect(view.store.getState().errorLine).toBe(errorLine);
+    expect(restoreText.mock.calls).toEqual(errorLine ? [[text]] : []);
+    if (!errorLine) {
+      const [url, { body }] = request.mock.calls[0] as unknown as [string, RequestInit];
+      expect(url).toMatch(/\/spaces\/space\/announce\?once=/);
+      expect(body).toBe('{"text":"Сбор"}');
+    }
+    expect(sendMessage).not.toHaveBeenCalled();
+  },
+);

@@ -17,7 +17,7 @@ test.each([
   ['<a href="x">', 'html', '<keyword <a><key  href=><string "x"><keyword >>'],
   ['<!-- <a> --><!-- <b>', 'html', '<comment <!-- <a> -->><!-- <keyword <b>>'],
   ['let x', 'unknown', 'let x'],
-])('%j in %s', (code, language, expected) => {
+])('%j as %s is highlighted as %j', (code, language, expected) => {
   expect(highlight(code, language)).toBe(expected);
 });
 

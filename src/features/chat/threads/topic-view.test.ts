@@ -28,6 +28,6 @@ test.each([
   ['new', false],
   [null, true],
   ['all', true],
-])('whether older messages of "%s" may be missing: %s', (view, expected) => {
+])('in the topic view "%s", older messages may be missing: %s', (view, expected) => {
   expect(mayHaveOlder(loaded, { topics: dated, view })).toBe(expected);
 });

@@ -45,7 +45,7 @@ test.each([
   ['a short text stays whole', 'я'.repeat(140), 'я'.repeat(140)],
   ['a long text is truncated', 'я'.repeat(141), `${'я'.repeat(140)}…`],
   ['no emoji is split', `${'я'.repeat(139)}👍👍`, `${'я'.repeat(139)}…`],
-])('a snippet: %s', (_name, text, snippet) => {
+])('in a snippet, %s', (_name, text, snippet) => {
   expect(feedSnippet(item({ text }))).toBe(snippet);
 });
 

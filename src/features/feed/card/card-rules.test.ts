@@ -33,9 +33,12 @@ test.each([
   ['few images, with the text continuing below them', 20, 2, 2, 9 * 30],
   ['as many images as the text is high', 15, 10, 4, 15 * 30],
   ['at most eight', 100, 10, 8, 35 * 30],
-])('images beside a text: %s', (_name, count, imageCount, tileCount, splitOffset) => {
-  expect(layOutSideImages(lines(count), imageCount)).toMatchObject({ tileCount, splitOffset });
-});
+])(
+  'a text has only as many images beside it as fit: %s',
+  (_name, count, imageCount, tileCount, splitOffset) => {
+    expect(layOutSideImages(lines(count), imageCount)).toMatchObject({ tileCount, splitOffset });
+  },
+);
 
 test('only reactions to the entry itself are grouped, most frequent first, then by arrival', () => {
   const reactionData = [

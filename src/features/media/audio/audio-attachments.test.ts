@@ -41,7 +41,7 @@ test.each([
   ['paused at its start', playbackAt(0, false), 42, '0:42', '0:42, 2 КБ'],
   ['paused later', playbackAt(6.6, false), 42, '0:07', '0:07 / 0:42, 2 КБ'],
   ['of unknown length', STOPPED, 0, '2 КБ', '2 КБ'],
-])('the text below audio that is %s', (_, playback, total, voice, song) => {
+])('audio that is %s displays the right times and size', (_, playback, total, voice, song) => {
   expect(formatVoiceTime(playback, total, file)).toBe(voice);
   expect(formatSongTime(playback, total, file)).toBe(song);
 });
@@ -71,7 +71,7 @@ test.each<[FileStatus, string, object]>([
   ['downloading', 'plays while downloading', { uri: '/m/song', downloads: 0 }],
   ['failed', 'is downloaded', { uri: undefined, downloads: 1 }],
   ['cancelled', 'is downloaded', { uri: undefined, downloads: 1 }],
-])('tapping audio that is %s: it %s', async (status, _, expected) => {
+])('after a tap, %s audio %s', async (status, _, expected) => {
   await tap(status);
   expect({ uri: playing(), downloads: download.mock.calls.length }).toEqual(expected);
   await tap(status);

@@ -46,7 +46,7 @@ test.each([
   ['inside', { x: 200, y: 150 }, 'move'],
   ['within reach of two corners', { x: 290, y: 190 }, 'br'],
   ['outside, far from every corner', { x: 200, y: 250 }, null],
-])('part of the crop grabbed by a touch %s', (_name, point, target) =>
+])('a touch grabs the nearest part of the crop frame, if any: %s', (_name, point, target) =>
   expect(findCropTarget(point, AREA)).toBe(target),
 );
 

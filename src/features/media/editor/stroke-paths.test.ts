@@ -13,7 +13,7 @@ test.each([
     points([0, 0], [10, 0], [10, 10], [1e-9, 5]),
     'M0 0Q10 0 10 5Q10 10 5 7.5L0 5',
   ],
-])('the path of %s', (_name, line, path) => expect(strokePathD(line)).toBe(path));
+])('the SVG path of %s is correct', (_name, line, path) => expect(strokePathD(line)).toBe(path));
 
 test.each([
   ['with one point only', points([3, 3]), ''],
@@ -21,7 +21,7 @@ test.each([
   // The last point wobbles, but the head still points right.
   ['along its last segment', points([0, 0], [80, 0], [100, 0.5], [100, 0]), 'M82.679 10L100 0L82.679 -10'],
   ['shorter than its head', points([96, 0], [100, 0]), 'M82.679 10L100 0L82.679 -10'],
-])('the head of an arrow %s', (_name, line, path) => {
+])('an arrow %s has the right head', (_name, line, path) => {
   const numbers = (text: string) => text.match(/-?[\d.]+/g)?.map(Number) ?? [];
   const head = numbers(arrowHeadD(line, 20 / 2.2));
   expect(head).toHaveLength(numbers(path).length);

@@ -33,7 +33,7 @@ test.each<[string, Partial<AvailableArea>, Partial<MiniAppUi>, object]>([
   ['a popup', { width: 1025 }, compact, { isPopup: true, width: 1024, height: 736, top: 32 }],
   ['full screen in a wide window', { width: 1300 }, fullscreen, { isPopup: false, width: 1300 }],
   ['a separate window', { width: 1300, isSeparateWindow: true }, compact, { isPopup: false, height: 800 }],
-])('sheet geometry: %s', (_, area, ui, expected) => {
+])('the sheet gets the right size and position: %s', (_, area, ui, expected) => {
   expect(getSheetGeometry({ ...PHONE, ...area }, { ...DEFAULT_MINI_APP_UI, ...ui })).toMatchObject(expected);
 });
 
@@ -43,7 +43,7 @@ test.each([
   [-300, true, 'stay'],
   [240, false, 'stay'],
   [241, true, 'minimize'],
-])('a drag by %d, expanded %s: %s', (distance, isExpanded, expected) => {
+])('after a drag by %d (expanded: %s), the sheet will %s', (distance, isExpanded, expected) => {
   expect(resolveDragEnd(distance, 800, isExpanded)).toBe(expected);
 });
 
@@ -63,10 +63,13 @@ test.each([
     'page',
   ],
   ['no finger left', [], true, 'page'],
-])('a touch on the page: %s', (_, offsets, isPageAtTop, owner) => {
-  const touches = offsets.map(([x = 0, y = 0]) => ({ absoluteX: 100 + x, absoluteY: 200 + y }));
-  expect(resolveTouchOwner({ absoluteX: 100, absoluteY: 200 }, touches, isPageAtTop)).toBe(owner);
-});
+])(
+  'only a touch that moves down from the top of the page drags the sheet: %s',
+  (_, offsets, isPageAtTop, owner) => {
+    const touches = offsets.map(([x = 0, y = 0]) => ({ absoluteX: 100 + x, absoluteY: 200 + y }));
+    expect(resolveTouchOwner({ absoluteX: 100, absoluteY: 200 }, touches, isPageAtTop)).toBe(owner);
+  },
+);
 
 test("the page's colours override the bot's, and those override the theme's", () => {
   const launchColors = { header: '#102030', bg: '#FFEEAA', icon: '' };
