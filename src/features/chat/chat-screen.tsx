@@ -37,7 +37,7 @@ export function ChatScreen() {
   const wide = useWideLayout();
   const isFocused = useIsFocused();
   const [opensInPane, setOpensInPane] = useState(false);
-  // Only in front: otherwise the screen above would close along with the chat.
+  // Only while this screen is in front: `OpenInPane` also closes the screens above it.
   if (wide && isFocused && !opensInPane) setOpensInPane(true);
   if (opensInPane) return <OpenInPane {...params} />;
   return (

@@ -60,7 +60,7 @@ export interface ChatViewState {
   emojiPanelOpen: boolean;
   /** The timeline continues behind the composer. 0 if there is none. */
   composerHeight: number;
-  /** The part of it that the open emoji panel takes up. */
+  /** The part of `composerHeight` that the open emoji panel takes up. */
   panelHeight: number;
 
   /** Covers the chat until done or dismissed, for example a picker or the poll editor. Null closes it. */
@@ -91,7 +91,7 @@ export interface ChatViewState {
   isBotThreadPanelOpen: boolean;
   /** The user is scrolling, or was a moment ago. */
   isScrolling: boolean;
-  /** Identifies the opening of the chat and the requested target that the timeline displayed last. */
+  /** What the timeline displayed last: which opening of the chat, and which requested jump target. */
   lastShown: { opening: number; jumpKey: string } | null;
   /** Whether the newest message is in view, as last measured. Null before the first measurement. */
   atLiveEnd: boolean | null;

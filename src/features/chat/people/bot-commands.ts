@@ -16,12 +16,12 @@ function getCommandsForChat({ commands = [] }: BotInfo, chat: Chat): BotCommand[
   const hasAdminRole = chat.myRole === 'OWNER' || chat.myRole === 'ADMIN';
   const groupScopes = hasAdminRole ? ['group', 'group_admins'] : ['group'];
   const allowedScopes = chat.type === 'direct' ? ['private'] : groupScopes;
-  return commands.filter(
-    ({ scopes }) =>
-      !scopes?.length ||
-      ((!nonGlobalSpaceId(chat) || scopes.includes('space')) &&
-        scopes.some((scope) => allowedScopes.includes(scope))),
-  );
+  const isInSpace = nonGlobalSpaceId(chat) !== null;
+  return commands.filter(({ scopes }) => {
+    if (!scopes?.length) return true;
+    if (isInSpace && !scopes.includes('space')) return false;
+    return scopes.some((scope) => allowedScopes.includes(scope));
+  });
 }
 
 export function listOfferedCommands(bots: readonly BotInfo[], chat: Chat): OfferedCommand[] {

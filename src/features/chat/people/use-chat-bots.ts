@@ -48,5 +48,5 @@ export function useBotCommands(): OfferedCommand[] {
   return listOfferedCommands(bots, detail);
 }
 
-/** Returns whether text can be sent to bots here, so that their commands can be tapped. */
+/** Returns whether the chat has bots. Only then can commands in messages be tapped. */
 export const useHasBots = () => useChatState(({ people }) => people.botIds.size > 0);

@@ -89,12 +89,12 @@ function useLoadNonMemberNames() {
   );
   const rows = useMessageStore((state) => state.byConversation[view.chatId]?.rows);
   const parent = useChatState(({ discussionParent }) => discussionParent);
-  const parentRow = parent && !parent.chat?.isChannel ? [parent.row] : []; // channel posts do not name their author
-  const authors = [...parentRow, ...(rows ?? [])].flatMap((row) => [
+  const parentRows = parent && !parent.chat?.isChannel ? [parent.row] : []; // channel posts do not name their author
+  const authorIds = [...parentRows, ...(rows ?? [])].flatMap((row) => [
     row.forwardedFromSenderId,
     hasMembers && !row.isOwn ? row.senderId : null,
   ]);
-  useLoadMissingNames(authors);
+  useLoadMissingNames(authorIds);
 }
 
 const MAX_CONCURRENT_REQUESTS = 6;
@@ -127,7 +127,7 @@ export function useLoadMissingNames(userIds: (string | null)[]) {
       );
     });
     return () => {
-      isCancelled = true; // a thousand voters would delay other requests
+      isCancelled = true; // otherwise loading the names of a thousand voters would delay other requests
     };
   }, [view, userIds]);
 }

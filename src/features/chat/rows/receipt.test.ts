@@ -8,30 +8,32 @@ const direct = { type: 'direct', participant: { id: 'anna' } } as ConversationDe
 const cursor = (lastReadSeq: string) => ({ lastReadSeq, readAt: '' });
 
 test.each([
-  [direct, { anna: cursor('9') }, { kind: 'direct', read: false }],
-  [direct, { anna: cursor('10') }, { kind: 'direct', read: true }],
-  [direct, {}, { kind: 'direct', read: false }],
-  [{ type: 'group', isSaved: true }, {}, { kind: 'direct', read: true }],
+  ['a chat read up to the previous message', { kind: 'direct', read: false }, direct, { anna: cursor('9') }],
+  ['a chat read up to this message', { kind: 'direct', read: true }, direct, { anna: cursor('10') }],
+  ['a chat that was never read', { kind: 'direct', read: false }, direct, {}],
+  ['saved messages', { kind: 'direct', read: true }, { type: 'group', isSaved: true }, {}],
   [
+    'a group that one of two members has read',
+    { kind: 'group', readCount: 1, mentionReadCount: null },
     { type: 'group' },
     { me: cursor('10'), a: cursor('100'), b: cursor('9') },
-    { kind: 'group', readCount: 1, mentionReadCount: null },
   ],
-])('in %j with the cursors %j, the receipt is %j', (detail, cursors, receipt) => {
+])('in %s, the receipt is %j', (_, receipt, detail, cursors) => {
   expect(getMessageReceipt(own, detail as ConversationDetail, cursors)).toEqual(receipt);
 });
 
 test.each([
-  ['9', false, [false, false, true]],
-  ['10', false, [false, true, false]],
-  ['12', false, [true, false, false]],
-  ['14', true, [false, false, false]],
+  { lastReadSeq: '9', hasMoreNewer: false, datedMessages: ['8'] },
+  { lastReadSeq: '10', hasMoreNewer: false, datedMessages: ['10'] },
+  { lastReadSeq: '12', hasMoreNewer: false, datedMessages: ['12'] },
+  { lastReadSeq: '14', hasMoreNewer: true, datedMessages: [] },
 ])(
-  'a read cursor at %s gives the read time of at most one message',
-  (lastReadSeq, hasMoreNewer, expected) => {
+  'of the messages 12, 10 and 8, a read cursor at $lastReadSeq gives the read time of $datedMessages',
+  ({ lastReadSeq, hasMoreNewer, datedMessages }) => {
     const rows = ['12', '10', '8'].map((sequence) => ({ ...own, key: sequence, sequence }));
     const timeline = { rows, hasMoreNewer };
-    expect(rows.map((row) => hasExactReadTime(row, 'anna', cursor(lastReadSeq), timeline))).toEqual(expected);
+    const datedRows = rows.filter((row) => hasExactReadTime(row, 'anna', cursor(lastReadSeq), timeline));
+    expect(datedRows.map(({ sequence }) => sequence)).toEqual(datedMessages);
   },
 );
 

@@ -25,12 +25,12 @@ export function hasExactReadTime(
   cursor: ReadCursor,
   { rows, hasMoreNewer }: Pick<ConversationTimeline, 'rows' | 'hasMoreNewer'>,
 ): boolean {
-  const reachesCursor = !hasMoreNewer || rows.some(({ sequence }) => sequence === cursor.lastReadSeq);
+  const isLoadedUpToCursor = !hasMoreNewer || rows.some(({ sequence }) => sequence === cursor.lastReadSeq);
   const newestRead = rows.find(
     ({ senderId, sequence }) =>
       senderId !== null && senderId !== readerId && sequence !== null && hasRead(cursor, sequence),
   );
-  return reachesCursor && newestRead?.key === key;
+  return isLoadedUpToCursor && newestRead?.key === key;
 }
 
 /** Returns members who joined after the message and cannot see it, though their cursor may be past it. */

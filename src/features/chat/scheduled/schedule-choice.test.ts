@@ -12,19 +12,24 @@ test.each([
   expect(getPresets(now).map(({ label }) => label)).toEqual(labels);
 });
 
-test.each<[string, Partial<ScheduleChoice>, object | null | undefined]>([
+test.each<[string, Partial<ScheduleChoice>]>([
+  ['a time less than a minute ahead', { time: after(59) }],
+  ['the day after the last allowed day', { time: addDays(NOW, 365) }],
+  ['no interval', { isRepeating: true, every: ' ' }],
+])('a schedule with %s is rejected', (_, choice) => {
+  expect(validateSchedule({ ...CHOICE, ...choice }, NOW)).toBeUndefined();
+});
+
+test.each<[string, Partial<ScheduleChoice>, object | null]>([
   ['a time one minute ahead', { time: after(60) }, null],
-  ['a time less than a minute ahead', { time: after(59) }, undefined],
   ['the last allowed day', { time: addDays(NOW, 364, 23) }, null],
-  ['the day after the last allowed day', { time: addDays(NOW, 365) }, undefined],
   [
     'numbers above the limits',
     { isRepeating: true, every: '999', count: '5000' },
     { every: 365, unit: 'DAY', count: 1000 },
   ],
   ['no end', { isRepeating: true, every: '2' }, { every: 2, unit: 'DAY' }],
-  ['no interval', { isRepeating: true, every: ' ' }, undefined],
   ['repetition turned off', { every: '3', count: '2' }, null],
-])('validating a schedule with %s returns the repetition %j', (_, choice, repeat) => {
+])('a schedule with %s is accepted with the repetition %j', (_, choice, repeat) => {
   expect(validateSchedule({ ...CHOICE, ...choice }, NOW)?.repeat).toEqual(repeat);
 });

@@ -102,7 +102,7 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
         now={now}
         moment={moment}
         onTouch={freezeTime}
-        onChange={(next) => updateChoice({ time: next })}
+        onChange={(newMoment) => updateChoice({ time: newMoment })}
       />
       <View style={styles.modes}>
         <Chip
@@ -152,13 +152,13 @@ function MomentWheels({ now, moment, onTouch, onChange }: MomentWheelsProps) {
         accessibilityLabel="День"
         options={createDayOptions(today)}
         value={day}
-        onChange={(next) => onChange(addDays(now, next, hour, minute))}
+        onChange={(newDay) => onChange(addDays(now, newDay, hour, minute))}
       />
       <WheelPicker
         accessibilityLabel="Часы"
         options={HOURS}
         value={hour}
-        onChange={(next) => onChange(addDays(now, day, next, minute))}
+        onChange={(newHour) => onChange(addDays(now, day, newHour, minute))}
         width={72}
         loop
       />
@@ -166,7 +166,7 @@ function MomentWheels({ now, moment, onTouch, onChange }: MomentWheelsProps) {
         accessibilityLabel="Минуты"
         options={MINUTES}
         value={minute}
-        onChange={(next) => onChange(addDays(now, day, hour, next))}
+        onChange={(newMinute) => onChange(addDays(now, day, hour, newMinute))}
         width={72}
         loop
       />

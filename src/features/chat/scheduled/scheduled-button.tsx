@@ -18,7 +18,8 @@ export function ScheduledButton() {
   const hasScheduled = useScheduledMessageStore((state) => (state.countByConversation[chatId] ?? 0) > 0);
   const hasText = useDraftStore(({ draftsByConversation, editsForLater: { [chatId]: edit } }) => {
     const draftKey = scheduledDraftKeyFor(chatId, getThreadForNewMessage(view));
-    return edit?.text !== edit?.before || Boolean(draftsByConversation[draftKey]?.trim());
+    const hasChangedEdit = edit?.text !== edit?.before;
+    return hasChangedEdit || Boolean(draftsByConversation[draftKey]?.trim());
   });
   if (!hasScheduled && !hasText) return null;
   const open = () => {

@@ -55,7 +55,7 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
   const isEditing = editedText !== null;
   const text = editedText ?? newText;
   const setText = isEditing ? onEditedTextChange : onNewTextChange;
-  const field = useAutoGrowInput(text, 1, 5);
+  const field = useAutoGrowInput(text, /* minLines */ 1, /* maxLines */ 5);
   const isDisabled = isBusy || text.trim() === '';
   useImperativeHandle(props.ref, () => field.ref.current!);
 

@@ -28,7 +28,7 @@ import { ScheduledBubble } from './scheduled-bubble';
 import { ScheduledComposer } from './scheduled-composer';
 import { buildItems } from './scheduled-items';
 
-/** A repeating message disappears for a moment each time it is posted. */
+/** A repeating message disappears for a moment each time it is posted, which must not close the screen. */
 const LEAVE_DELAY_MS = 1000;
 
 const actions = useScheduledMessageStore.getState;
@@ -79,7 +79,7 @@ export function ScheduledMessagesScreen() {
     // Text typed while the edit was being saved is kept.
     if (useDraftStore.getState().editsForLater[chatId] === edit) setEdit(null);
   };
-  const menuItems = (message: ScheduledMessage): (ActionMenuItem | false)[] => {
+  const getMenuItems = (message: ScheduledMessage): (ActionMenuItem | false)[] => {
     const { id, enableDiscussion } = message;
     const text = message.decodeStatus === 'decoded' ? stripQuoteRange(message.renderText) : '';
     return [
@@ -146,7 +146,7 @@ export function ScheduledMessagesScreen() {
         </View>
       )}
       {menuMessage ? (
-        <ActionMenu items={menuItems(menuMessage)} onClose={() => setMenuMessage(null)} />
+        <ActionMenu items={getMenuItems(menuMessage)} onClose={() => setMenuMessage(null)} />
       ) : null}
       {messageToReschedule ? (
         <ScheduleMessageSheet
@@ -208,7 +208,8 @@ function useConversationContext(chatId: string): ConversationContext {
   );
   const [stored, setStored] = useState<LocalConversationRecord | null>(null);
   useEffect(() => {
-    getLocalConversation(chatId).then(setStored, () => {}); // the server checks what is missing here
+    // If it cannot be read, the default below may be wrong, but the server checks the key of each message.
+    getLocalConversation(chatId).then(setStored, () => {});
   }, [chatId]);
   const record = listed ?? stored;
   return record
@@ -226,8 +227,11 @@ function useCloseWhenEmptied(rows: readonly ScheduledMessage[] | undefined, isWr
   });
   const hasMessages = Boolean(rows?.length);
   useEffect(() => {
-    if (hasMessages) hadMessages.current = true;
-    if (hasMessages || !hadMessages.current) return;
+    if (hasMessages) {
+      hadMessages.current = true;
+      return;
+    }
+    if (!hadMessages.current) return;
     const timer = setTimeout(() => leave(), LEAVE_DELAY_MS);
     return () => clearTimeout(timer);
   }, [hasMessages]);

@@ -27,8 +27,8 @@ interface SendLaterProps {
 /** Asks when to send the text, and schedules it on the server. */
 export function SendLater(props: SendLaterProps) {
   const { chat, text, target, title, composerHeight, onScheduled, onFailed, onClose } = props;
-  const [step, setStep] = useState<'menu' | 'waiting' | 'time' | 'scheduling'>('menu');
-  const isWaiting = step === 'waiting';
+  const [step, setStep] = useState<'menu' | 'menuBusy' | 'time' | 'timeBusy'>('menu');
+  const isMenuBusy = step === 'menuBusy';
   const [error, setError] = useState<string | null>(null);
   const isClosed = useRef(false);
   const close = () => {
@@ -40,7 +40,7 @@ export function SendLater(props: SendLaterProps) {
   const schedule = async (time: PostingTime) => {
     const result = await useScheduledMessageStore.getState().schedule(chat, { text, ...target, ...time });
     if (result.error) {
-      if (time.trigger === 'WHEN_ONLINE') close();
+      if (time.trigger === 'WHEN_ONLINE') close(); // the menu cannot display an error
       if (isClosed.current) onFailed(result.error);
       setError(result.error);
       return setStep('time');
@@ -50,14 +50,14 @@ export function SendLater(props: SendLaterProps) {
     toast(formatConfirmation(time));
   };
 
-  if (step !== 'menu' && !isWaiting) {
+  if (step === 'time' || step === 'timeBusy') {
     return (
       <ScheduleMessageSheet
-        busy={step === 'scheduling'}
+        busy={step === 'timeBusy'}
         error={error}
         onCancel={close}
         onConfirm={(scheduledAt, repeat) => {
-          setStep('scheduling');
+          setStep('timeBusy');
           void schedule({ trigger: 'AT_TIME', scheduledAt, repeat });
         }}
       />
@@ -73,17 +73,18 @@ export function SendLater(props: SendLaterProps) {
             icon: 'clock',
             label: 'Отправить позже',
             keepsOpen: true,
-            disabled: isWaiting,
+            disabled: isMenuBusy,
             onPress: () => setStep('time'),
           },
           chat.conversationType === 'direct' &&
             !chat.peerIsBot && {
               icon: 'user-check',
               label: 'Когда будет в сети',
-              keepsOpen: true, // until the server has it: the text is still in its field, and could be sent twice
-              disabled: isWaiting,
+              // Until the server responds, the text stays in the composer and could be sent twice.
+              keepsOpen: true,
+              disabled: isMenuBusy,
               onPress() {
-                setStep('waiting');
+                setStep('menuBusy');
                 void schedule({ trigger: 'WHEN_ONLINE' });
               },
             },

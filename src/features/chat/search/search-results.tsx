@@ -83,10 +83,12 @@ function Result({ match, index }: { match: HistorySearchMatch; index: number }) 
 }
 
 function useSenderName({ isOwn, senderId }: HistorySearchMatch): string {
-  const inGroup = useChatState(({ detail }) => detail?.type === 'group') && senderId !== null;
+  const isGroup = useChatState(({ detail }) => detail?.type === 'group');
   const peerId = useChatState(({ detail }) => detail?.participant?.id);
-  const name = useChatState(({ people }) => people.names[(inGroup ? senderId : peerId) ?? '']);
-  return isOwn ? 'Вы' : (name ?? (inGroup ? 'Участник' : 'Собеседник'));
+  const isByMember = isGroup && senderId !== null;
+  const name = useChatState(({ people }) => people.names[(isByMember ? senderId : peerId) ?? '']);
+  if (isOwn) return 'Вы';
+  return name ?? (isByMember ? 'Участник' : 'Собеседник');
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -14,9 +14,12 @@ export function useMatchJumps(jump: (messageId: string) => Promise<boolean>) {
     if (isJumping.current) return;
     isJumping.current = true;
     // If the user moves on while older history is loading, end at the match requested last.
-    for (let jumpedTo: string | undefined; jumpedTo !== getDisplayedMatchId(store.getState()); ) {
-      jumpedTo = getDisplayedMatchId(store.getState());
-      if (jumpedTo) await jump(jumpedTo);
+    let jumpedTo: string | undefined;
+    let target = getDisplayedMatchId(store.getState());
+    while (target && target !== jumpedTo) {
+      await jump(target);
+      jumpedTo = target;
+      target = getDisplayedMatchId(store.getState());
     }
     isJumping.current = false;
   });

@@ -24,14 +24,17 @@ const VideoNoteRecorder = lazyComponent(() =>
 /** Preloads the sheet for the first tap on the paperclip. */
 export const fetchAttachmentSheet = AttachmentPickerSheet.fetch;
 
-/** Opens the attachment sheet. If the user was writing, closing it returns the focus to the composer. */
+/**
+ * Opens the attachment sheet. Closing it focuses the composer, on touch screens only if the keyboard was open:
+ * it would open otherwise.
+ */
 export function openAttachments(
   view: ChatView,
-  { isWriting = Keyboard.isVisible() || isMouseDevice() } = {},
+  { focusesOnClose = Keyboard.isVisible() || isMouseDevice() } = {},
 ) {
   const close = () => {
     view.store.setState({ sheet: null });
-    if (isWriting) focusComposer(view);
+    if (focusesOnClose) focusComposer(view);
   };
   const stagePicked = async (pick: () => Promise<StagedAttachment[]>) => {
     view.store.setState({ errorLine: null });
@@ -78,7 +81,7 @@ export function openCamera(view: ChatView) {
   openSheet(view, ({ close, closeAnd }) => (
     <CameraCaptureScreen
       onCaptured={closeAnd((_, media) => stageFiles(view, [stagePickedMedia(media)]))}
-      onOpenGallery={() => openAttachments(view, { isWriting: false })}
+      onOpenGallery={() => openAttachments(view, { focusesOnClose: false })}
       onSwitchToVideoNote={() => openVideoNote(view)}
       onClose={close}
     />

@@ -3,7 +3,7 @@ import type { StagedAttachment } from '@/features/media/picking/staged-files';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { withUnsavedWarning } from '@/store/unsaved-work';
 
-/** Prepares files that are added to a sent message. Unsaved work, because they have left the composer. */
+/** Prepares files that are added to a sent message. Closing the page meanwhile would lose them. */
 export const prepareForEdit = (staged: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
   withUnsavedWarning(Promise.all(staged.map(toOutgoingAttachment)));
 

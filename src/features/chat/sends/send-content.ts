@@ -5,10 +5,10 @@ import type { ChatView, ReplyTarget } from '../chat-view';
 import { getThreadForNewMessage } from '../threads/choose-topic';
 import { type NewMessage, sendInThread } from './send-message';
 
-/** Files may still be in preparation; the message goes to the thread in which the user sent it. */
+/** Files of a message, which may still be in preparation when the user sends it. */
 type Files = OutgoingAttachment[] | Promise<OutgoingAttachment[]>;
 
-/** Removes the reply target from the composer and returns it, for a message that is sent without its text. */
+/** Removes the reply target from the composer and returns it, for a message that leaves the text there. */
 export function claimReply(view: ChatView): ReplyTarget | null {
   const { replyTarget } = view.store.getState();
   view.store.setState({ errorLine: null, replyTarget: null });
@@ -31,6 +31,7 @@ export async function sendOrShowError(
   message: NewMessage,
   files?: Files,
 ): Promise<boolean> {
+  // Before the files are ready: another thread may open meanwhile.
   const threadId = getThreadForNewMessage(view, message.replyTo?.messageId);
   try {
     await sendAndScrollToNewest(view, { ...message, attachments: await files }, threadId);

@@ -103,9 +103,9 @@ test.each([
   ['its topic, while all topics are displayed', undefined, false, 'roof'],
   ['the general thread, if its topic is closed', undefined, true, undefined],
   ['the displayed topic', 'garden', false, 'garden'],
-])('a reply goes to %s', async (_, shown, closed, threadId) => {
+])('a reply goes to %s', async (_, openTopic, closed, threadId) => {
   const topics = [{ id: 'roof', closed }, { id: 'garden' }] as GroupTopic[];
-  useGroupTopicsStore.setState({ byChat: { chat: topics }, selection: shown ? { chat: shown } : {} });
+  useGroupTopicsStore.setState({ byChat: { chat: topics }, selection: openTopic ? { chat: openTopic } : {} });
   useMessageStore.setState({
     byConversation: { chat: { rows: [{ messageId: 'm1', threadId: 'roof' }] } as never },
   });
@@ -154,7 +154,7 @@ test('the text of a rejected edit becomes a draft if another message is being ed
 
 test('an edit whose files fail to upload stays open; if another has started, text and files return to the composer', async () => {
   const startUpload = vi.fn();
-  useAttachmentTransferStore.setState({ startUpload }); // so the upload never exists
+  useAttachmentTransferStore.setState({ startUpload }); // starts nothing, so that the upload fails
   const target = { ...edit, staged: [file] };
   const view = openChat({ editTarget: target });
   await sendComposedText(view, 'Стало');

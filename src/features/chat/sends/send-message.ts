@@ -27,7 +27,6 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
   view.store.setState({ replyTarget: null, staged: [] });
   const threadId = getThreadForNewMessage(view, replyTarget?.messageId);
   try {
-    // A message that the server rejects keeps its text and files in its own failed row.
     const message = {
       text: appendQuoteRange(text, replyTarget?.quote),
       replyTo: replyTarget,
@@ -36,6 +35,7 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
     };
     await sendInThread(view, message, threadId);
   } catch (error) {
+    // Not stored on the device. A message that only the server rejects keeps its text and files in a failed row.
     view.store.setState({ errorLine: getSendErrorMessage(error) });
     returnToComposer(view, text, staged);
   }
@@ -91,7 +91,8 @@ export function returnToComposer(view: ChatView, text: string, files: StagedAtta
 
 /** Saves an edit. The message shows its new text immediately; if the server rejects it, the edit reopens. */
 async function saveEdit(view: ChatView, target: EditTarget, text: string): Promise<void> {
-  if (!text && target.existingAttachments.length + target.staged.length === 0) return;
+  const hasFiles = target.existingAttachments.length + target.staged.length > 0;
+  if (!text && !hasFiles) return;
   const rows = useMessageStore.getState().byConversation[view.chatId]?.rows;
   const current = rows?.find(({ messageId }) => messageId === target.messageId);
   const isTextUnchanged = current && stripQuoteRange(current.renderText ?? '') === text;

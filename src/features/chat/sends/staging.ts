@@ -8,7 +8,7 @@ import type { ChatView, ChatViewState } from '../chat-view';
 export const getStagedFiles = ({ editTarget, staged }: ChatViewState): StagedAttachment[] =>
   editTarget?.staged ?? staged;
 
-/** Returns whether there are files to send, or left in the message being edited, even without text. */
+/** Returns whether the message being written or edited has files, and therefore needs no text. */
 export const hasFiles = (state: ChatViewState): boolean =>
   getStagedFiles(state).length + (state.editTarget?.existingAttachments.length ?? 0) > 0;
 

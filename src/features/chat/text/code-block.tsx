@@ -41,16 +41,16 @@ interface CodeBlockViewProps {
   ignoresTaps?: boolean;
 }
 
-/**
- * Returns the offsets that `useTextPieces` counts as views. A coloured token costs a fifth of a view, so these
- * are the starts of every fifth one.
- */
+/** Rendering this many coloured tokens takes as long as one view. */
+const TOKENS_PER_VIEW = 5;
+
+/** Returns the offsets that `useTextPieces` counts as views. */
 function getHighlightOffsets({ code, language }: CodeBlock): number[] {
   let offset = 0;
   return highlightCode(code, language).flatMap(({ text }, index) => {
     const start = offset;
     offset += text.length;
-    return index % 5 === 0 ? start : [];
+    return index % TOKENS_PER_VIEW === 0 ? start : [];
   });
 }
 

@@ -10,7 +10,9 @@ export interface HighlightToken {
 interface ScanGrammar {
   /** What starts a comment that runs to the end of the line. */
   line: string[];
+  /** What starts and ends a comment that can span lines. */
   block: [open: string, close: string] | null;
+  /** The characters that enclose strings. */
   quotes: string;
   words: ReadonlySet<string>;
   /** Keywords are case-insensitive. */
@@ -85,7 +87,7 @@ const PUNCTUATION = new Set('{}()[];,.:=<>+-*/%!&|^~?');
 
 function scan(
   code: string,
-  { line, block, quotes, words: keywords, caseless }: ScanGrammar,
+  { line: lineComments, block: blockComment, quotes, words: keywords, caseless }: ScanGrammar,
 ): HighlightToken[] {
   const { tokens, add } = createTokenCollector();
   const matchAt = (pattern: RegExp, position: number) => {
@@ -103,11 +105,11 @@ function scan(
   };
   while (position < code.length) {
     const character = code[position]!;
-    if (line.some((opener) => code.startsWith(opener, position))) {
+    if (lineComments.some((opener) => code.startsWith(opener, position))) {
       const lineFeed = code.indexOf('\n', position);
       addUntil('comment', lineFeed < 0 ? code.length : lineFeed);
-    } else if (block && code.startsWith(block[0], position)) {
-      addUntil('comment', endAfter(block[1], position + block[0].length));
+    } else if (blockComment && code.startsWith(blockComment[0], position)) {
+      addUntil('comment', endAfter(blockComment[1], position + blockComment[0].length));
     } else if (quotes.includes(character)) {
       addUntil('string', findStringEnd(code, position));
     } else {
@@ -138,8 +140,12 @@ function findStringEnd(code: string, start: number): number {
 function markKeys(tokens: HighlightToken[]): HighlightToken[] {
   return tokens.map((token, index) => {
     if (token.kind !== 'string') return token;
-    const next = tokens.slice(index + 1, index + 3).find(({ kind, text }) => kind !== 'plain' || text.trim());
-    return next?.kind === 'punct' && next.text.startsWith(':') ? { kind: 'key', text: token.text } : token;
+    // Skips white space, which is a single token.
+    const nextToken = tokens
+      .slice(index + 1, index + 3)
+      .find(({ kind, text }) => kind !== 'plain' || text.trim());
+    const isKey = nextToken?.kind === 'punct' && nextToken.text.startsWith(':');
+    return isKey ? { kind: 'key', text: token.text } : token;
   });
 }
 
@@ -184,7 +190,8 @@ function addMatches(
   for (const match of matches) {
     add('plain', text.slice(end, match.index));
     end = match.index + match[0].length;
-    add(kinds[match.slice(1).findIndex((group) => group !== undefined)]!, text.slice(match.index, end));
+    const groupIndex = match.slice(1).findIndex((group) => group !== undefined);
+    add(kinds[groupIndex]!, text.slice(match.index, end));
   }
   add('plain', text.slice(end));
 }

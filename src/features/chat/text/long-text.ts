@@ -36,12 +36,13 @@ function getViewOffsets({ text, spans }: MarkupDoc): number[] {
 /** Returns where a piece ends, at `end` at the latest. Lines, words and links stay whole if possible. */
 function findPieceEnd({ text, spans }: MarkupDoc, position: number, end: number): number {
   if (end >= text.length) return text.length;
+  // Cuts only in the second half, so that no piece is much shorter than the others.
   const middle = Math.ceil((position + end) / 2);
+  const maxLength = end - middle;
   const secondHalf = text.slice(middle, end + 2);
-  const lastIndexOf = (mark: string) => Math.max(0, secondHalf.lastIndexOf(mark, end - middle));
-  const cut =
-    middle +
-    (lastIndexOf('\n') || lastIndexOf(' ') || graphemeStart(secondHalf, end - middle) || end - middle);
+  const lastIndexOf = (mark: string) => Math.max(0, secondHalf.lastIndexOf(mark, maxLength)); // 0 if missing
+  const length = lastIndexOf('\n') || lastIndexOf(' ') || graphemeStart(secondHalf, maxLength) || maxLength;
+  const cut = middle + length;
   const crossedSpan = spans.find(
     (span) => (span.type === 'link' || span.type === 'mono') && span.start < cut && span.end > cut,
   );
@@ -57,6 +58,7 @@ export function splitLongText(doc: MarkupDoc, viewOffsets = getViewOffsets(doc))
   const pieces: LongTextPiece[] = [];
   let viewIndex = 0;
   for (let position = 0; position < text.length; ) {
+    // Each view in the piece leaves less space for letters.
     let maxEnd = position + TEXT_CHUNK_LENGTH;
     for (let view = viewIndex; view < viewOffsets.length && viewOffsets[view]! < maxEnd; view += 1)
       maxEnd -= VIEW_COST;

@@ -33,7 +33,7 @@ test.each([
   ['anna@example.com', { kind: 'email', phone: 'anna@example.com' }],
   ['www.example.com/a', { kind: 'link', phone: 'www.example.com/a', openUrl: 'https://www.example.com/a' }],
   [`${settings.shortLinkSite}/@anna`, null],
-])('a long press on %s opens its menu, unless the finger moves', (text, menu) => {
+])('a long press on %s opens the menu %j, unless the finger moves', (text, menu) => {
   vi.useFakeTimers();
   show(createElement(MessageText, { text: `Вот: ${text}.`, style, context }));
   const target = document.querySelector('[role=link]')!;
@@ -61,7 +61,7 @@ test.each([
 });
 
 test('a long text renders block by block, and its words do not each subscribe to the colour scheme', async () => {
-  const listen = vi.spyOn(useThemeStore, 'subscribe');
+  const subscribe = vi.spyOn(useThemeStore, 'subscribe');
   show(createElement(MessageText, { text: '[b]да[/b] '.repeat(600), style, context }));
   const words = () => document.body.textContent?.match(/да/g)?.length ?? 0;
   expect(words()).toBeLessThan(600);
@@ -69,5 +69,5 @@ test('a long text renders block by block, and its words do not each subscribe to
     await act(() => new Promise(requestAnimationFrame));
     expect(words()).toBe(600);
   });
-  expect(listen.mock.calls.length).toBeLessThan(10);
+  expect(subscribe.mock.calls.length).toBeLessThan(10);
 });

@@ -116,7 +116,7 @@ export function TextPiece({ doc, isPlain, style, context }: TextPieceProps) {
   return <FitText style={style}>{isPlain ? doc.text : renderLines(doc, 0, { styles, context })}</FitText>;
 }
 
-/** Shared by all runs of a text. Otherwise each of thousands would subscribe to the colour scheme. */
+/** Passed to all runs of a text: if each called `useStyles`, thousands would subscribe to the colour scheme. */
 interface RenderOptions {
   styles: Record<keyof ReturnType<typeof useStyles>, TextStyle>;
   context: TextContext;
@@ -137,15 +137,14 @@ function renderLines(doc: MarkupDoc, firstBox: number, options: RenderOptions): 
     const lineFeed = doc.text.indexOf('\n', box);
     end = lineFeed < 0 ? doc.text.length : lineFeed;
     const isChecked = doc.text[box] === CHECK_DONE;
-    const toggle =
-      !context.ignoresTaps && context.onToggleCheck && (() => context.onToggleCheck?.(firstBox + index));
+    const canToggle = !context.ignoresTaps && context.onToggleCheck !== undefined;
     pieces.push(
       <Text
         key={`box${box}`}
         style={styles.checkLine}
-        onPress={toggle || undefined}
-        accessibilityRole={toggle ? 'checkbox' : undefined}
-        aria-checked={toggle ? isChecked : undefined}
+        onPress={canToggle ? () => context.onToggleCheck?.(firstBox + index) : undefined}
+        accessibilityRole={canToggle ? 'checkbox' : undefined}
+        aria-checked={canToggle ? isChecked : undefined}
       >
         <Ionicons
           name={isChecked ? 'checkbox' : 'square-outline'}

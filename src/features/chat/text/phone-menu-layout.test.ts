@@ -18,6 +18,6 @@ test.each([
   ['link', 'www.example.com', 'https://www.example.com', 'https://www.example.com'],
   ['link', 'example.com/a', undefined, 'https://example.com/a'],
   ['link', 'intent://scan', 'intent://scan', null],
-] as const)('the %s %s opens with the right URL', (kind, phone, openUrl, address) =>
+] as const)('the %s "%s" with the address %s opens %s', (kind, phone, openUrl, address) =>
   expect(getUrlToOpen({ kind, phone, openUrl, x: 0, y: 0 })).toBe(address),
 );

@@ -17,10 +17,11 @@ export function layoutPhoneMenu(
 ) {
   const chipTop = Math.min(Math.max(MARGIN, y - CHIP_HEIGHT / 2), height - CHIP_HEIGHT - MARGIN);
   const below = chipTop + CHIP_HEIGHT + GAP;
+  const fitsBelow = below + CARD_HEIGHT + MARGIN <= height;
   return {
     chipTop,
     cardLeft: Math.min(Math.max(MARGIN, x - CARD_WIDTH / 2), width - CARD_WIDTH - MARGIN),
-    cardTop: below + CARD_HEIGHT + MARGIN <= height ? below : Math.max(MARGIN, chipTop - GAP - CARD_HEIGHT),
+    cardTop: fitsBelow ? below : Math.max(MARGIN, chipTop - GAP - CARD_HEIGHT),
   };
 }
 

@@ -112,9 +112,9 @@ async function openTarget(menu: PhoneMenuTarget) {
   usePhoneMenuStore.getState().close();
   if (menu.kind === 'link' && openAppLink(menu.openUrl ?? menu.phone)) return;
   const address = getUrlToOpen(menu);
-  const failed = () => toast(TEXTS[menu.kind].openError);
-  if (address) await openUrl(address).catch(failed);
-  else failed();
+  const showError = () => toast(TEXTS[menu.kind].openError);
+  if (address) await openUrl(address).catch(showError);
+  else showError();
 }
 
 const useStyles = makeStyles((colors) => ({

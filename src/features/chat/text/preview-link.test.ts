@@ -15,4 +15,4 @@ test.each([
   ['https://bots.example/botbot_0123456789abcdefghijklmn/getMe', null],
   [`https://example.com/${'a'.repeat(2000)}`, null],
   [`${settings.shortLinkSite}/@${'a'.repeat(2000)}`, null],
-])('%s leads to %o', (text, link) => expect(findPreviewLink(text)).toEqual(link));
+])('the message "%s" previews the link %o', (text, link) => expect(findPreviewLink(text)).toEqual(link));

@@ -4,7 +4,7 @@ import { stripQuoteRange } from '@/model/quote-range';
 import { settings } from '@/settings';
 import { getProfileLinkUsername, splitTextTokens } from './text-tokens';
 
-/** In URLs, a bot's token may start with "bot" twice. */
+/** In URLs, a bot's token may start with "bot" twice, so "bot_" becomes "(?:bot){1,2}_". */
 const TOKEN_PREFIXES = settings.accessTokenPrefixes.map((prefix) =>
   prefix.replace(/^(.+)_$/, '(?:$1){1,2}_'),
 );

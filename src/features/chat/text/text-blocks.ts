@@ -13,7 +13,7 @@ export interface TextBlock {
   /** Rendered as plain text. */
   isPlain?: boolean;
   isQuote: boolean;
-  /** Neither the first block, nor a continuation of the text in the previous one. */
+  /** False for the first block, and for one that continues the text of the previous block. */
   hasGapAbove: boolean;
   /** Number of checkboxes in the message before this block. */
   firstBox: number;
@@ -40,7 +40,7 @@ export function splitTextBlocks(markup: string): TextBlock[][] {
       continue;
     }
     for (const piece of splitCodeBlocks(doc)) {
-      // Long code is split up separately.
+      // The code block itself spreads long code over several frames.
       if (piece.kind === 'code')
         add(piece.block, CODE_COST + Math.min(piece.block.code.length, TEXT_CHUNK_LENGTH));
       else addText(piece.doc, /* isQuote */ false);

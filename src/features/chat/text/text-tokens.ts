@@ -90,13 +90,13 @@ const MAX_PHONE_DIGITS = 15;
 /** Rejects dates, amounts, account numbers and unbalanced brackets. */
 export function isPhoneLike(text: string): boolean {
   if (DATE.test(text) || AMOUNT.test(text) || text.replace(/\D/g, '').length > MAX_PHONE_DIGITS) return false;
-  let open = 0;
+  let openBrackets = 0;
   for (const character of text) {
-    if (character === '(') open += 1;
-    if (character === ')') open -= 1;
-    if (open < 0) return false;
+    if (character === '(') openBrackets += 1;
+    if (character === ')') openBrackets -= 1;
+    if (openBrackets < 0) return false;
   }
-  return open === 0;
+  return openBrackets === 0;
 }
 
 export function dialableNumber(text: string): string {

@@ -56,7 +56,7 @@ function BotThreadNavigation({ threads }: { threads: ShownThreads }) {
   const isPanelOpen = useChatState((state) => state.isBotThreadPanelOpen);
   const { rows, unread, lastActivity } = useThreadStats(threads);
   const idsInMessages = [...new Set(rows.flatMap((row) => (row.isDeleted ? [] : (row.threadId ?? []))))];
-  const botThreads = useBotThreads(botUser?.id ?? null, chatId, true, idsInMessages);
+  const botThreads = useBotThreads(botUser?.id ?? null, chatId, /* enabled */ true, idsInMessages);
 
   const selectedThreadId = threads.isByTopic ? threads.view : null;
   const select = (threadId: string | null) => chooseBotThread(view, threadId);

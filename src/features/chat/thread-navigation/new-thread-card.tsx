@@ -10,10 +10,10 @@ import { DashedRule } from './dashed-rule';
 export function NewThreadCard() {
   const styles = useStyles();
   const { colors } = useTheme();
-  const hasThreads = useShownBotThreads()?.topics.length !== 0;
+  const isFirstThread = useShownBotThreads()?.topics.length === 0;
   return (
     <>
-      {hasThreads ? <DashedRule /> : null}
+      {isFirstThread ? null : <DashedRule />}
       <View style={styles.card}>
         <View style={styles.icon}>
           <MaterialCommunityIcons name="chat-plus-outline" size={32} color={colors.accent} />

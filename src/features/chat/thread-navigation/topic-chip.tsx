@@ -29,12 +29,12 @@ export function TopicChip({ topicId }: { topicId: string | null }) {
   const view = useChatView();
   const topic = useTopic(topicId);
   const isBotChat = useIsBotChat();
+  const openTopic = () => {
+    if (isBotChat) chooseBotThread(view, topicId);
+    else chooseTopic(view, topicId);
+  };
   const chip = (
-    <Pressable
-      style={pressFade(styles.chip)}
-      accessibilityRole="link"
-      onPress={() => (isBotChat ? chooseBotThread : chooseTopic)(view, topicId)}
-    >
+    <Pressable style={pressFade(styles.chip)} accessibilityRole="link" onPress={openTopic}>
       <TopicIcon topic={topic} size={14} />
       <Text style={styles.text} numberOfLines={1}>
         {topic?.title ?? GENERAL_TOPIC_TITLE}

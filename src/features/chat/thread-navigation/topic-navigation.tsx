@@ -61,7 +61,7 @@ export function TopicList({ topics, compact }: { topics: Topics; compact?: boole
   const { top } = useSafeAreaInsets();
   const names = useChatState(({ people }) => people.names);
   const { rows, unread } = useThreadStats(topics);
-  const last = getLastMessages(rows, topics.topics, (id) => names[id]);
+  const lastMessages = getLastMessages(rows, topics.topics, (id) => names[id]);
   const timeline = useMessageStore((state) => state.byConversation[view.chatId]);
   const isEmpty = (topicId: string | null) =>
     timeline?.hasMoreNewer === false && !mayHaveOlder(timeline, { ...topics, view: topicId });
@@ -70,7 +70,7 @@ export function TopicList({ topics, compact }: { topics: Topics; compact?: boole
       <GroupTopicList
         topics={topics.topics}
         unread={unread}
-        lastMessages={last}
+        lastMessages={lastMessages}
         isEmpty={isEmpty}
         selected={compact ? topics.view : undefined}
         onSelect={(topicId) => chooseTopic(view, topicId)}

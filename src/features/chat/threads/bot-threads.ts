@@ -14,6 +14,7 @@ const NO_THREADS: readonly BotThread[] = [];
 
 const canCreateThreads = (card: BotInfo) => card.usersCanCreateThreads !== false;
 
+/** Returns the bot of a direct chat, if it has threads. */
 const getCardWithThreads = (detail: ConversationDetail | null, byKey = useBotStore.getState().byKey) => {
   const bot = botOf(detail);
   const card = bot && detail && byKey[botCardKey(bot.id, detail.id)]?.info;
@@ -46,8 +47,9 @@ export const getOpenBotThread = (view: ChatView): string | null =>
 
 /** Returns the id of a thread that exists; null in chats without threads, and for deleted threads. */
 export const findBotThread = ({ chatId, store }: ChatView, threadId?: string | null): string | null =>
-  getCardWithThreads(store.getState().detail) &&
-  topicKeyOf(threadId, useBotThreadsStore.getState().byChat[chatId]);
+  getCardWithThreads(store.getState().detail)
+    ? topicKeyOf(threadId, useBotThreadsStore.getState().byChat[chatId])
+    : null;
 
 type ThreadOptions = Pick<NonNullable<Parameters<MessageStore['sendMessage']>[5]>, 'pendingThread'>;
 

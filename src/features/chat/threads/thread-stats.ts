@@ -21,11 +21,11 @@ export const findFirstUnread = (
 /** Like `findFirstUnread`, but returns undefined if older unread messages may not be loaded yet. */
 export function findFirstUnreadInThread(
   rows: readonly MessageRow[],
-  { rows: all, hasMoreOlder }: Pick<ConversationTimeline, 'rows' | 'hasMoreOlder'>,
+  { rows: allRows, hasMoreOlder }: Pick<ConversationTimeline, 'rows' | 'hasMoreOlder'>,
   marks: ThreadReadMarks,
 ): MessageRow | undefined {
   const includesAllUnread =
-    !hasMoreOlder || all.some(({ sequence }) => sequence && BigInt(sequence) <= marks.readTo + 1n);
+    !hasMoreOlder || allRows.some(({ sequence }) => sequence && BigInt(sequence) <= marks.readTo + 1n);
   return includesAllUnread ? findFirstUnread(rows, marks) : undefined;
 }
 
@@ -57,7 +57,8 @@ export function getInitialReadPosition(
   { unreadAnchorSequence, unreadCount }: Pick<ConversationTimeline, 'unreadAnchorSequence' | 'unreadCount'>,
 ): bigint {
   if (unreadAnchorSequence) return BigInt(unreadAnchorSequence) - 1n;
-  return BigInt(rows.filter(isFromOthers)[unreadCount]?.sequence ?? 0);
+  const newestRead = rows.filter(isFromOthers)[unreadCount]; // the unread ones come first
+  return BigInt(newestRead?.sequence ?? 0);
 }
 
 export function getLastMessages(
@@ -65,20 +66,20 @@ export function getLastMessages(
   topics: readonly ChatThread[],
   nameOf: (senderId: string) => string | undefined,
 ): ByThread<ThreadLastMessage> {
-  const last: Record<string, ThreadLastMessage> = {};
+  const lastMessages: Record<string, ThreadLastMessage> = {};
   for (const row of rows) {
     const key = threadKeyOf(row, topics);
-    if (last[key] || row.systemNoticeType || row.isDeleted) continue;
+    if (lastMessages[key] || row.systemNoticeType || row.isDeleted) continue;
     const caption = stripMarkup(row.renderText) ?? '';
     const text = row.attachments.length > 0 ? attachmentPreviewText(caption, row.attachments) : caption;
     const senderName = row.senderId ? (nameOf(row.senderId) ?? 'Участник') : '';
-    last[key] = {
+    lastMessages[key] = {
       author: row.isOwn ? 'Вы' : senderName,
       text: text.replace(/\s+/g, ' ').trim(),
       at: timeOf(row),
     };
   }
-  return last;
+  return lastMessages;
 }
 
 /** Returns the searchable texts of each thread, newest first. */

@@ -18,8 +18,8 @@ export const NO_TOPIC_DIVIDERS: TopicDividers = { created: [], createdSince: [] 
 export const isSameTopicDividers = (a: TopicDividers, b: TopicDividers): boolean =>
   a === b ||
   (a.startedTopicId === b.startedTopicId &&
-    `${a.created}` === `${b.created}` &&
-    `${a.createdSince}` === `${b.createdSince}`);
+    a.created.join() === b.created.join() &&
+    a.createdSince.join() === b.createdSince.join());
 
 /** Returns the dividers of the rows that have any. `rows` are newest first. */
 export function getTopicDividers(
@@ -32,14 +32,14 @@ export function getTopicDividers(
 
   rows.forEach((row, index) => {
     if (row.systemNoticeType) return;
-    const older = rows[index + 1];
+    const olderRow = rows[index + 1];
     const topicId = topicKeyOf(row.threadId, topics);
-    const isAfterNotice = Boolean(older?.systemNoticeType);
-    const isOtherTopic = topicKeyOf(older?.threadId, topics) !== topicId;
+    const isAfterNotice = Boolean(olderRow?.systemNoticeType);
+    const isOtherTopic = topicKeyOf(olderRow?.threadId, topics) !== topicId;
     // A bot's main stream has no divider at the start of the chat.
     const startsTopic = isBotChat
       ? isOtherTopic && !isAfterNotice
-      : !older || isAfterNotice || isOtherTopic || !isSameCalendarDay(older.createdAt, row.createdAt);
+      : !olderRow || isAfterNotice || isOtherTopic || !isSameCalendarDay(olderRow.createdAt, row.createdAt);
     if (startsTopic) addDivider(row, { startedTopicId: topicId });
   });
 
@@ -50,8 +50,8 @@ export function getTopicDividers(
     const time = Date.parse(createdAt);
     if (!(time >= Date.parse(oldest.createdAt))) continue; // also skips invalid dates
     // The user's own message has this device's time until it is sent, which may be before its topic.
-    const next = rows.findLast((row) => row.threadId === id || Date.parse(row.createdAt) >= time);
-    if (next) addDivider(next, { created: [...(dividers.get(next)?.created ?? []), id] });
+    const nextRow = rows.findLast((row) => row.threadId === id || Date.parse(row.createdAt) >= time);
+    if (nextRow) addDivider(nextRow, { created: [...(dividers.get(nextRow)?.created ?? []), id] });
     else addDivider(newest, { createdSince: [...(dividers.get(newest)?.createdSince ?? []), id] });
   }
   return dividers;

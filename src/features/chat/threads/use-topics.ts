@@ -52,7 +52,10 @@ export function useLoadTopics() {
     const { load } = useGroupTopicsStore.getState();
     void load(chatId);
     // The store refreshes the topics of all chats one after another, but the open chat cannot wait.
-    return onBackOnline(() => load(chatId, chatId in useGroupTopicsStore.getState().byChat));
+    return onBackOnline(() => {
+      const mayHaveChanged = chatId in useGroupTopicsStore.getState().byChat;
+      return load(chatId, mayHaveChanged);
+    });
   }, [isEnabled, chatId]);
 
   // When a group disables topics, their drafts move to the general thread before its composer reads them.

@@ -56,8 +56,8 @@ export function ChatPlaylist() {
 
 /** Plays the next voice message even if its row is not rendered, as it is far away or behind another page. */
 function NextVoice({ rows }: { rows: MessageRow[] }) {
-  const next = useAudioPlaybackStore((state) => state.autoClaimedAt && state.playingAttachmentId);
-  const voice = next ? findVoiceMessage(rows, next) : null;
+  const nextAttachmentId = useAudioPlaybackStore((state) => state.autoClaimedAt && state.playingAttachmentId);
+  const voice = nextAttachmentId ? findVoiceMessage(rows, nextAttachmentId) : null;
   if (!voice) return null;
   return (
     <View style={{ display: 'none' }}>

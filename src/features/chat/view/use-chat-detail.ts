@@ -39,18 +39,18 @@ export async function loadDetail(view: ChatView): Promise<void> {
     } while (SETTINGS.some((name) => initial?.[name] !== store.getState().detail?.[name]));
     return fresh;
   };
-  const show = async (fresh: ConversationDetail) => {
-    store.setState(({ detail }) => ({
-      detail: fresh.members || !detail?.members ? fresh : { ...fresh, members: detail.members },
-      loadError: null,
-    }));
+  const applyDetail = async (fresh: ConversationDetail) => {
+    store.setState(({ detail }) => {
+      const keepsMembers = !fresh.members && detail?.members;
+      return { detail: keepsMembers ? { ...fresh, members: detail.members } : fresh, loadError: null };
+    });
     await storeLocally(fresh, guard);
   };
   try {
-    await view.details.request(fetchDetail, show);
+    await view.details.request(fetchDetail, applyDetail);
   } catch (error) {
-    if (!isRetriableRequestFailure(error) || !store.getState().detail)
-      store.setState({ loadError: LOAD_FAILED });
+    const canShowStoredDetail = isRetriableRequestFailure(error) && store.getState().detail !== null;
+    if (!canShowStoredDetail) store.setState({ loadError: LOAD_FAILED });
   }
 }
 
@@ -126,7 +126,7 @@ export function useChatDetail() {
     [view],
   );
 
-  // Someone here has a new name or photo.
+  // Someone in this chat has a new name or photo.
   useEffect(
     () =>
       onServerEvent('person.changed', ({ userId }) => {

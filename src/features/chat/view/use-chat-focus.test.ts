@@ -29,7 +29,8 @@ test.each([
   useMessageStore.setState({ openConversation, byConversation: byConversation ?? {} });
   const store = createStore(() => ({ detail: {}, isOpened: true, isLeaving: false, atLiveEnd: true }));
   const view = { chatId: 'chat', store, context: () => ({}) } as unknown as ChatView;
-  for (isFocused of [true, false, true]) {
+  for (const isInFront of [true, false, true]) {
+    isFocused = isInFront;
     show(createElement(ChatViewContext, { value: view }, createElement(Chat, { key: 'chat', isFocused })));
     // New details alone must not trigger a request.
     act(() => store.setState({ detail: { groupStateVersion: isFocused } }));

@@ -10,6 +10,7 @@ export function useOpenConversation(hasTarget: boolean) {
   const view = useChatView();
   const hasDetail = useChatState(({ detail }) => detail !== null);
   const open = useEffectEvent(() => {
+    // With a target, the first unread message is not needed: the timeline jumps to the target.
     void useMessageStore.getState().openConversation(view.context(), { atEnd: hasTarget });
     view.store.setState({ isOpened: true });
   });

@@ -10,7 +10,7 @@ import { removeFromViewers } from '@/store/viewer-stores';
 import { getParentPost } from '../actions/leave-chat';
 import { useChatState, useChatView } from '../chat-view';
 
-/** Keeps the post above its comments up to date. Returns true once the post is deleted or they are closed. */
+/** Keeps the post above its comments up to date. Returns true once it is deleted or its comments are closed. */
 export function useDiscussionParent(): boolean {
   const view = useChatView();
   const hasDetail = useChatState(({ detail }) => detail !== null);
@@ -27,11 +27,12 @@ export function useDiscussionParent(): boolean {
     ]);
     if (!row || readId < reads.current.displayed) return;
     reads.current.displayed = readId;
-    const { discussionParent: before } = view.store.getState();
+    const previousRow = view.store.getState().discussionParent?.row;
+    const hasTheseComments = (post?: MessageRow) => post?.discussionConversationId === view.chatId;
     // A device that was offline may not know yet that the post has comments.
-    const hadComments = before?.row.discussionConversationId === view.chatId;
-    if (row.isDeleted) removeFromViewers(before?.row.attachments ?? []);
-    if (row.isDeleted || (hadComments && row.discussionConversationId !== view.chatId)) setClosed(true);
+    const lostComments = hasTheseComments(previousRow) && !hasTheseComments(row);
+    if (row.isDeleted) removeFromViewers(previousRow?.attachments ?? []);
+    if (row.isDeleted || lostComments) setClosed(true);
     else view.store.setState({ discussionParent: { chatId, chat, row } });
   };
 

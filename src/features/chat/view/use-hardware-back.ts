@@ -37,7 +37,7 @@ export function useHardwareBack(origin: ChatOrigin) {
     const subscription = BackHandler.addEventListener('hardwareBackPress', () => handleBack());
     return () => subscription.remove();
   }, [focused]);
-  // Otherwise, "back" in a phone's browser would leave the chat immediately instead of ending these first.
+  // In a phone's browser, "back" would otherwise leave the chat instead of ending the recording or selection.
   const hasActiveMode = useChatState(
     ({ isRecording, selectedIds, emojiPanelOpen }) =>
       isRecording || (!isMouseDevice() && (selectedIds !== null || emojiPanelOpen)),

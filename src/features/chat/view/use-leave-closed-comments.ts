@@ -11,7 +11,7 @@ const CLOSED = 'Комментарии закрыты';
 /** Leaves the comments once they are closed, or deleted along with their post or its chat. */
 export function useLeaveClosedComments(areClosed: boolean, origin: ChatOrigin) {
   const view = useChatView();
-  // The only sign may be that the server refuses to load them.
+  // The only sign of closed comments may be that the server refuses to load them.
   const isAccessDenied = useChatState((state) => state.loadError !== null && getParentPost(state) !== null);
   const isFocused = useIsFocused();
   const mustClose = (areClosed || isAccessDenied) && isFocused;

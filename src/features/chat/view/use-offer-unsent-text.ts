@@ -10,7 +10,7 @@ export function useOfferUnsentText() {
   useEffect(
     () =>
       onInboxApplied((_changedIds, removedIds) => {
-        // Comments are known by their post, which may have left the device earlier, along with its chat.
+        // Comments also end if only the chat of their post is reported as removed.
         const chatIds = [view.chatId, getParentPost(view.store.getState())?.chatId];
         if (removedIds.some((id) => chatIds.includes(id))) offerUnsentText(view);
       }),

@@ -11,8 +11,9 @@ export function useRefreshViewerActions() {
   const view = useChatView();
   useEffect(() => {
     refreshViewerActions(view); // for a viewer that is restored after unlocking
-    return useMessageStore.subscribe(({ byConversation }, { byConversation: before }) => {
-      if (byConversation[view.chatId]?.rows !== before[view.chatId]?.rows) refreshViewerActions(view);
+    return useMessageStore.subscribe((state, previous) => {
+      const previousRows = previous.byConversation[view.chatId]?.rows;
+      if (state.byConversation[view.chatId]?.rows !== previousRows) refreshViewerActions(view);
     });
   }, [view]);
 }
@@ -22,19 +23,20 @@ export function useRefreshViewerActions() {
  * not in the viewer.
  */
 export function refreshViewerActions(view: ChatView) {
-  const rows = getLoadedRows(view); // the timeline renders them only later
-  const loaded = new Map(rows.map((row) => [row.messageId, row]));
+  const rows = getLoadedRows(view); // newer than the rows of the timeline, which renders later
+  const rowsById = new Map(rows.map((row) => [row.messageId, row]));
   const timeline = useMessageStore.getState().byConversation[view.chatId];
   const isFullyLoaded =
     timeline && !timeline.isLoadingInitial && !timeline.hasMoreOlder && !timeline.hasMoreNewer;
   /** Drops the actions of a file whose message is loaded without it, or missing from a fully loaded chat. */
   const keepUnlessRemoved = (actions: MediaViewerActions) => {
     const { messageId, chatId } = actions;
-    return messageId && chatId === view.chatId && (isFullyLoaded || loaded.has(messageId)) ? null : actions;
+    const isRemoved = messageId && chatId === view.chatId && (isFullyLoaded || rowsById.has(messageId));
+    return isRemoved ? null : actions;
   };
   /** Hides the file as well. A message that cannot be decrypted right now may still have its files. */
   const removeFileUnlessLocked = (file: MessageAttachment, { messageId }: MediaViewerActions) => {
-    const row = loaded.get(messageId ?? null);
+    const row = rowsById.get(messageId ?? null);
     if (!row || row.isDeleted || row.decodeStatus === 'decoded') removeFromViewers([file]);
   };
 

@@ -11,8 +11,8 @@ import { DELETED_TEXT } from '../rows/row-text';
 
 /** Returns the messages displayed outside the timeline, which handles its own. */
 function getDisplayedIds({ replyTarget, search }: ChatViewState): string[] {
-  const found = search?.matches.map(({ messageId }) => messageId) ?? [];
-  return replyTarget ? [...found, replyTarget.messageId] : found;
+  const matchIds = search?.matches.map(({ messageId }) => messageId) ?? [];
+  return replyTarget ? [...matchIds, replyTarget.messageId] : matchIds;
 }
 
 /** Removes deleted messages from the search matches, and their text from the reply in the composer. */

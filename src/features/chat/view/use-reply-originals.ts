@@ -13,9 +13,9 @@ export function useReplyOriginals() {
 
   const lookUp = useCallback(
     async (messageIds: string[]) => {
-      const found = await loadReplyOriginals(view.context(), messageIds).catch(() => null);
-      if (!found) return; // the quotes stay as they are
-      const rowsById = new Map(found.map((row) => [row.messageId, row]));
+      const foundRows = await loadReplyOriginals(view.context(), messageIds).catch(() => null);
+      if (!foundRows) return; // the quotes stay as they are
+      const rowsById = new Map(foundRows.map((row) => [row.messageId, row]));
       const originals = Object.fromEntries(messageIds.map((id) => [id, rowsById.get(id)]));
       view.store.setState(({ replyOriginals }) => ({ replyOriginals: { ...replyOriginals, ...originals } }));
     },
@@ -29,21 +29,21 @@ export function useReplyOriginals() {
       const foundIds = [...requested.current.ids].filter((id) => replyOriginals[id]);
       requested.current = { isOnline, ids: new Set(foundIds) };
     }
-    const { ids } = requested.current;
-    const loaded = new Set(rows?.map(({ messageId }) => messageId));
+    const { ids: requestedIds } = requested.current;
+    const loadedIds = new Set(rows?.map(({ messageId }) => messageId));
     const originalIds = new Set(rows?.flatMap(({ replyToMessageId }) => replyToMessageId ?? []));
-    const missing = [...originalIds].filter((id) => !loaded.has(id) && !ids.has(id));
-    if (missing.length === 0) return;
-    for (const id of missing) ids.add(id);
-    void lookUp(missing);
+    const missingIds = [...originalIds].filter((id) => !loadedIds.has(id) && !requestedIds.has(id));
+    if (missingIds.length === 0) return;
+    for (const id of missingIds) requestedIds.add(id);
+    void lookUp(missingIds);
   }, [view, lookUp, rows, isOnline]);
 
   useEffect(
     () =>
       onLocalMessagesChanged(({ messageIds = [] }) => {
         const { replyOriginals } = view.store.getState();
-        const changed = [...new Set(messageIds)].filter((id) => replyOriginals[id]);
-        if (changed.length > 0) void lookUp(changed);
+        const changedIds = [...new Set(messageIds)].filter((id) => replyOriginals[id]);
+        if (changedIds.length > 0) void lookUp(changedIds);
       }),
     [view, lookUp],
   );

@@ -24,15 +24,16 @@ type Settings = Pick<LocalConversationRecord, (typeof SYNCED_CHAT_SETTINGS)[numb
  */
 export function useSyncChatSettings(onNewRole: () => void) {
   const view = useChatView();
-  const showChanges = useEffectEvent((before: Partial<Settings>, now: LocalConversationRecord) => {
-    const changed = SYNCED_CHAT_SETTINGS.filter((name) => (before[name] ?? null) !== now[name]);
+  const showChanges = useEffectEvent((previous: Partial<Settings>, current: LocalConversationRecord) => {
+    const changedNames = SYNCED_CHAT_SETTINGS.filter((name) => (previous[name] ?? null) !== current[name]);
     const { detail } = view.store.getState();
     // The chat may have received a new role before the list did, so the list is compared with the chat.
-    const isOutdated = (now.groupStateVersion ?? 0) < (detail?.groupStateVersion ?? 0);
-    const hasNewRole = detail !== null && now.myRole !== null && now.myRole !== detail.myRole && !isOutdated;
-    const names = hasNewRole ? [...changed, 'myRole' as const] : changed;
+    const isOutdated = (current.groupStateVersion ?? 0) < (detail?.groupStateVersion ?? 0);
+    const hasNewRole =
+      detail !== null && current.myRole !== null && current.myRole !== detail.myRole && !isOutdated;
+    const names = hasNewRole ? [...changedNames, 'myRole' as const] : changedNames;
     if (!detail || names.length === 0) return;
-    const settings = Object.fromEntries(names.map((name) => [name, now[name]]));
+    const settings = Object.fromEntries(names.map((name) => [name, current[name]]));
     view.store.setState({ detail: { ...detail, ...settings } });
     if (hasNewRole) onNewRole();
   });
@@ -41,11 +42,11 @@ export function useSyncChatSettings(onNewRole: () => void) {
       chats.find(({ conversationId }) => conversationId === view.chatId);
 
     const unsubscribeFromList = useConversationListStore.subscribe(
-      ({ conversations }, { conversations: earlier }) => {
-        if (conversations === earlier) return;
+      ({ conversations }, { conversations: previousConversations }) => {
+        if (conversations === previousConversations) return;
         const chat = findChat(conversations);
-        const before = findChat(earlier);
-        if (chat && before && chat !== before) showChanges(before, chat);
+        const previousChat = findChat(previousConversations);
+        if (chat && previousChat && chat !== previousChat) showChanges(previousChat, chat);
       },
     );
     // Archived and hidden chats are missing from the chat list: their changes are read from the device.
