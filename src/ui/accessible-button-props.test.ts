@@ -38,8 +38,8 @@ test.each([
 test.each([
   ['computers', true],
   ['phones', false],
-])('on %s, Enter leaves the focus in a one-line field: %s', async (_device, matches) => {
-  vi.stubGlobal('matchMedia', () => ({ matches }));
+])('on %s, a one-line field keeps the focus after Enter: %s', async (_device, isComputer) => {
+  vi.stubGlobal('matchMedia', () => ({ matches: isComputer }));
   vi.useFakeTimers();
   const onSubmitEditing = vi.fn();
   show(createElement(TextInput, { onSubmitEditing }));
@@ -48,6 +48,6 @@ test.each([
   press('Enter');
   act(() => vi.runAllTimers());
   expect(onSubmitEditing).toHaveBeenCalledOnce();
-  expect(document.activeElement === field).toBe(matches);
+  expect(document.activeElement === field).toBe(isComputer);
   vi.useRealTimers();
 });

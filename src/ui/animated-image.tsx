@@ -25,7 +25,10 @@ export function AnimatedImage(props: AnimatedImageProps) {
   );
 }
 
-/** The same image restarts only in a new view. Another one replaces it without a gap if the view stays. */
+/**
+ * Counts the restarts of the same image, each of which needs a new view. If the source changes, the view stays,
+ * so that the new image replaces the old one without a gap.
+ */
 function useRestartCount(source: string | number, run: number): number {
   const [current, setCurrent] = useState({ source, run, restarts: 0 });
   if (current.source !== source || current.run !== run) {

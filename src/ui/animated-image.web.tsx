@@ -38,12 +38,13 @@ export function AnimatedImage(props: AnimatedImageProps) {
 
 /** Returns the previous URL until the next one is ready, so that the image does not disappear in between. */
 function useImageUrl(source: string, playing: boolean, run: number): string | undefined {
+  // The first run, which is 0, plays the source itself. Later ones need their own URL.
   const [url, setUrl] = useState(() => {
     if (!playing) return getCachedFirstFrame(source);
-    return run ? undefined : source;
+    return run === 0 ? source : undefined;
   });
   useEffect(() => {
-    if (playing && !run) return setUrl(source);
+    if (playing && run === 0) return setUrl(source);
     let isCancelled = false;
     let objectUrl: string | undefined;
     const loadUrl = async () => {
@@ -53,7 +54,7 @@ function useImageUrl(source: string, playing: boolean, run: number): string | un
       return objectUrl;
     };
     loadUrl()
-      .catch(() => source) // an unreadable image may still be displayed, and reports an error otherwise
+      .catch(() => source) // the browser may still display it, or `onError` is called
       .then((next) => {
         if (!isCancelled) setUrl(next);
       });

@@ -8,9 +8,10 @@ const OTHER_USER_PAGES = ['[userId]', 'edit-contact', 'similar-bots', 'u'];
 export function useGoBack(): () => void {
   const router = useRouter();
   const [folder, page = ''] = useSegments() as string[];
+  const isSettingsPage = folder === 'profile' && !OTHER_USER_PAGES.includes(page);
   return () => {
     if (router.canGoBack()) router.back();
-    else router.replace(folder === 'profile' && !OTHER_USER_PAGES.includes(page) ? '/(tabs)/profile' : '/');
+    else router.replace(isSettingsPage ? '/(tabs)/profile' : '/');
   };
 }
 

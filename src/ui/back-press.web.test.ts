@@ -64,7 +64,7 @@ test.each([
   goBack();
   show(page, modal('dialog', layer('menu in the dialog')));
   goBack();
-  goBack(); // the layer may only have gone back a step
+  goBack(); // still open, as the layer may only have gone back a step
   show(page, modal('dialog'));
   goBack();
   show(page);
@@ -91,11 +91,12 @@ function Menu({ withArrows }: { withArrows: boolean }) {
   return createElement(View, { ref: menu, tabIndex: -1 }, [...items, field]);
 }
 const opener = createElement(Pressable, { key: 'opener', id: 'opener' });
-const focused = () => document.activeElement!.id;
+const getFocusedId = () => document.activeElement!.id;
+/** Presses the keys one after the other. Returns which element has the focus after each. */
 const pressAll = (keys: string[]) =>
   keys.map((key) => {
     press(key);
-    return focused();
+    return getFocusedId();
   });
 
 test('the arrow keys cycle through a menu except in its fields, and the focus returns when it closes', async () => {
@@ -110,7 +111,7 @@ test('the arrow keys cycle through a menu except in its fields, and the focus re
     'field',
   ]);
   show(opener);
-  await act(() => expect.poll(focused).toBe('opener'));
+  await act(() => expect.poll(getFocusedId).toBe('opener'));
 });
 
 test('a dialog opened from a menu returns the focus to where the menu was opened', async () => {
@@ -121,15 +122,15 @@ test('a dialog opened from a menu returns the focus to where the menu was opened
   press('ArrowDown');
   show(opener, menu('dialog'));
   press('ArrowDown');
-  expect(focused()).toBe('first');
+  expect(getFocusedId()).toBe('first');
   show(opener);
-  await act(() => expect.poll(focused).toBe('opener'));
+  await act(() => expect.poll(getFocusedId).toBe('opener'));
 });
 
 test('Tab does not leave a viewer, which handles the arrow keys itself', () => {
   show(opener, createElement(Menu, { key: 'viewer', withArrows: false }));
   press('Tab', true);
-  expect(focused()).toBe('field');
+  expect(getFocusedId()).toBe('field');
   expect(pressAll(['Tab', 'ArrowDown'])).toEqual(['first', 'first']);
 });
 

@@ -25,9 +25,12 @@ let watcher: CloseWatcher | null = null;
 
 /** Uses one watcher for all layers: several created without user input in between would close together. */
 function updateCloseWatcher() {
-  if (!('CloseWatcher' in window) || Boolean(getTopLeaveHandler()) === Boolean(watcher)) return;
+  if (!('CloseWatcher' in window)) return;
+  const needsWatcher = Boolean(getTopLeaveHandler());
+  const hasWatcher = Boolean(watcher);
+  if (needsWatcher === hasWatcher) return;
   watcher?.destroy();
-  watcher = getTopLeaveHandler() ? new CloseWatcher() : null;
+  watcher = needsWatcher ? new CloseWatcher() : null;
   watcher?.addEventListener('close', () => {
     watcher = null;
     getTopLeaveHandler()?.();
@@ -76,8 +79,8 @@ export function useBackHaptics() {}
 
 /** Has no effect on a screen that the user has left. */
 export function useEscapeKey(active: boolean, onEscape: () => void) {
-  const isLeft = useHasLeftScreen();
-  useBackPress(active && !isLeft, onEscape);
+  const hasLeftScreen = useHasLeftScreen();
+  useBackPress(active && !hasLeftScreen, onEscape);
 }
 
 /**
@@ -94,7 +97,8 @@ export function useLayerFocus(layer: LayerRef, openerId?: string) {
     const findOpener = () => {
       const canReturn =
         previousFocus?.isConnected && previousFocus !== document.body && !element?.contains(previousFocus);
-      return canReturn ? previousFocus : openerId ? document.getElementById(openerId) : null;
+      if (canReturn) return previousFocus;
+      return openerId ? document.getElementById(openerId) : null;
     };
     /** Whatever took the focus in the meantime keeps it. */
     const canMoveFocus = () => {
@@ -128,10 +132,10 @@ export const listTabStops = (within: Element) =>
   [...within.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(canHaveFocus);
 
 /**
- * `from` may be a stop or any other element, like the layer itself at first. The result may be one position
- * beyond either end.
+ * Returns the index of the tab stop after `from`, or before it if `step` is -1. `from` need not be a stop: at
+ * first, it is the layer itself. The index may be one position beyond either end.
  */
-function findNextStop(stops: HTMLElement[], from: Element, step: 1 | -1): number {
+function findNextStopIndex(stops: HTMLElement[], from: Element, step: 1 | -1): number {
   const isFollowing = (stop: Element) =>
     Boolean(from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING);
   const followingIndex = stops.findIndex(isFollowing);
@@ -143,18 +147,19 @@ function findNextStop(stops: HTMLElement[], from: Element, step: 1 | -1): number
 export function useFocusTrap(layer: LayerRef, withArrows: boolean) {
   useEffect(() => {
     const element = layer.current as unknown as HTMLElement | null;
-    const move = (event: KeyboardEvent) => {
+    const moveFocus = (event: KeyboardEvent) => {
       const isTab = event.key === 'Tab';
       const step = isTab ? (event.shiftKey ? -1 : 1) : STEPS[event.key];
       if (!element || !step || event.defaultPrevented) return;
-      if (!isTab && (!withArrows || (event.target as Element).matches(FIELDS))) return;
+      const canUseArrows = withArrows && !(event.target as Element).matches(FIELDS);
+      if (!isTab && !canUseArrows) return;
       const stops = listTabStops(element);
-      const next = findNextStop(stops, document.activeElement!, step);
-      if (isTab && stops[next]) return; // the browser handles it
+      const nextIndex = findNextStopIndex(stops, document.activeElement!, step);
+      if (isTab && stops[nextIndex]) return; // the browser handles it
       event.preventDefault();
-      stops.at(next % stops.length)?.focus();
+      stops.at(nextIndex % stops.length)?.focus(); // wraps around at both ends
     };
-    element?.addEventListener('keydown', move);
-    return () => element?.removeEventListener('keydown', move);
+    element?.addEventListener('keydown', moveFocus);
+    return () => element?.removeEventListener('keydown', moveFocus);
   }, [layer, withArrows]);
 }

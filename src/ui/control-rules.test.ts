@@ -51,9 +51,9 @@ test('the highlight moves between the tabs and stops at the ends', () => {
   const box = (width: number): PillBox => ({ x: 999, y: 2, width, height: 22 });
   const track = getHighlightTrack([box(40), undefined, box(60)], box(60));
   expect(track.map(({ x }) => x)).toEqual([0, 48, 56]);
-  const two = getHighlightTrack([box(40), box(60)], box(60));
-  expect(getHighlightBox(two, 0.5)).toEqual({ x: 24, y: 2, width: 50, height: 22 });
-  expect(getHighlightBox(two, -0.3)).toEqual(two[0]);
-  expect(getHighlightBox(two, 7)).toEqual(two[1]);
+  const twoTabs = getHighlightTrack([box(40), box(60)], box(60));
+  expect(getHighlightBox(twoTabs, 0.5)).toEqual({ x: 24, y: 2, width: 50, height: 22 });
+  expect(getHighlightBox(twoTabs, -0.3)).toEqual(twoTabs[0]);
+  expect(getHighlightBox(twoTabs, 7)).toEqual(twoTabs[1]);
   expect(getHighlightBox([], 0)).toBeNull();
 });

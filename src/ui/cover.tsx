@@ -38,11 +38,11 @@ export const useHasLeftScreen = () => useContext(CoverContext) === COVERED;
  * changes nothing.
  */
 export function useCloseOnLeave(isOpen: boolean, close: () => void) {
-  const isLeft = useHasLeftScreen();
-  const wasLeft = useRef(isLeft);
+  const hasLeft = useHasLeftScreen();
+  const hadLeft = useRef(hasLeft);
   const closeNow = useEffectEvent(close);
   useEffect(() => {
-    if (isOpen && isLeft && !wasLeft.current) closeNow();
-    wasLeft.current = isLeft;
-  }, [isOpen, isLeft]);
+    if (isOpen && hasLeft && !hadLeft.current) closeNow();
+    hadLeft.current = hasLeft;
+  }, [isOpen, hasLeft]);
 }

@@ -81,7 +81,7 @@ export function DragArea(props: DragAreaProps) {
   const tap = useTapGesture({
     runOnJS: true,
     maxDistance: DRAG_THRESHOLD,
-    // @ts-expect-error As above.
+    // @ts-expect-error In browsers, the detector's own property is lost on the next render.
     touchAction: 'pan-y',
     onActivate: (point) => onRelease?.(toPosition(point)),
   });

@@ -44,31 +44,59 @@ const dialog = (...nodes: ReactNode[]) =>
 const chat = (...nodes: ReactNode[]) => createElement(Chat, { key: 'chat' }, ...nodes);
 
 test.each([
-  ['a row', page(list('a', 'b', 'c')), 'b menu', page(list('a', 'c')), 'c'],
-  ['the last row', page(button('add'), list('a', 'b')), 'b', page(button('add'), list('a')), 'add'],
-  ['a page above', page(list('add', 'b'), list('c')), 'c', page(list('add', 'b')), 'add'],
-  [
-    'a message',
-    page(button('other'), chat(list('a', 'b'))),
-    'a menu',
-    page(button('other'), chat(list('b'))),
-    'composer',
-  ],
-  [
-    'a message below a dialog',
-    page(chat(list('a', 'b'))),
-    'a',
-    page(chat(list('b')), dialog(button('yes'))),
-    'dialog',
-  ],
-  ['a button of a dialog', page(chat(), dialog(list('a', 'b'))), 'a', page(chat(), dialog(list('b'))), 'b'],
-])('the focus stays in the page after the removal of %s', async (_what, before, focused, after, expected) => {
-  show(before);
-  for (const id of ['add', focused]) act(() => document.getElementById(id)?.focus());
-  show(after);
-  await act(() => vi.runAllTimersAsync());
-  expect(document.activeElement?.id).toBe(expected);
-});
+  {
+    removed: 'a row',
+    before: page(list('a', 'b', 'c')),
+    focused: 'b menu',
+    after: page(list('a', 'c')),
+    expected: 'c',
+  },
+  {
+    removed: 'the last row',
+    before: page(button('add'), list('a', 'b')),
+    focused: 'b',
+    after: page(button('add'), list('a')),
+    expected: 'add',
+  },
+  {
+    removed: 'a page above',
+    before: page(list('add', 'b'), list('c')),
+    focused: 'c',
+    after: page(list('add', 'b')),
+    expected: 'add',
+  },
+  {
+    removed: 'a message',
+    before: page(button('other'), chat(list('a', 'b'))),
+    focused: 'a menu',
+    after: page(button('other'), chat(list('b'))),
+    expected: 'composer',
+  },
+  {
+    removed: 'a message below a dialog',
+    before: page(chat(list('a', 'b'))),
+    focused: 'a',
+    after: page(chat(list('b')), dialog(button('yes'))),
+    expected: 'dialog',
+  },
+  {
+    removed: 'a button of a dialog',
+    before: page(chat(), dialog(list('a', 'b'))),
+    focused: 'a',
+    after: page(chat(), dialog(list('b'))),
+    expected: 'b',
+  },
+])(
+  'after the removal of $removed, "$expected" has the focus',
+  async ({ before, focused, after, expected }) => {
+    show(before);
+    // Where there is an "add" button, it had the focus before.
+    for (const id of ['add', focused]) act(() => document.getElementById(id)?.focus());
+    show(after);
+    await act(() => vi.runAllTimersAsync());
+    expect(document.activeElement?.id).toBe(expected);
+  },
+);
 
 test('when a field disappears while the user is typing, the next key does not press a button', async () => {
   show(page(createElement(TextInput, { key: 'field', id: 'field' }), button('mute')));

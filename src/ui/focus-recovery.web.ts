@@ -23,10 +23,12 @@ export function useFocusFallback(layer: RefObject<unknown>, onFocusLost: (lost: 
   }, [layer]);
 }
 
-/** Where an element was removed: the nearest parent still in the page, and the element before the gap. */
+/** Where an element was removed. */
 interface Gap {
+  /** The nearest parent that is still in the page. */
   parent: Element;
-  after: Node | null;
+  /** The node before the gap. Null if there is none, or if it was removed, too. */
+  previous: Node | null;
 }
 
 function findGap(lost: Node, records: MutationRecord[]): Gap | null {
@@ -36,14 +38,16 @@ function findGap(lost: Node, records: MutationRecord[]): Gap | null {
   if (!record) return null;
   const { target, previousSibling } = record;
   if (!target.isConnected) return findGap(target, records);
-  return { parent: target as Element, after: previousSibling?.isConnected ? previousSibling : null };
+  return { parent: target as Element, previous: previousSibling?.isConnected ? previousSibling : null };
 }
 
-function findStopAfter({ parent, after }: Gap): HTMLElement | undefined {
-  const isAfterGap = (stop: Node) =>
-    !after?.contains(stop) &&
-    (!after || after.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING);
-  return listTabStops(parent).find(isAfterGap);
+function findStopAfter({ parent, previous }: Gap): HTMLElement | undefined {
+  const stops = listTabStops(parent);
+  if (!previous) return stops[0];
+  return stops.find(
+    (stop) =>
+      !previous.contains(stop) && previous.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING,
+  );
 }
 
 const focus = (element: HTMLElement | null | undefined) => element?.focus({ preventScroll: true });
@@ -103,16 +107,20 @@ export function useFocusRecovery() {
         const previous = focused;
         focused = null;
         if (relatedTarget || document.activeElement !== document.body) return;
-        // The user has left it on purpose: a call that ends must not return the focus to a search closed before.
-        // If another page merely covers the element, it is not a tab stop, and keeps its place in the history.
-        if (listTabStops(previous.parentElement!).includes(previous)) history = [];
+        // An element covered by another page is no tab stop, and the focus may return to it later. Any other was
+        // left on purpose: when a call ends, for example, the focus must not return to a search closed before.
+        const wasLeftOnPurpose = listTabStops(previous.parentElement!).includes(previous);
+        if (wasLeftOnPurpose) history = [];
       });
     const observer = new MutationObserver((records) => {
       const lost = focused;
       if (!lost) return;
       if (lost.isConnected) {
-        const isBack = records.some(({ type, target }) => type === 'attributes' && target === lost);
-        if (isBack && isKeyboardFocus && document.activeElement === document.body) focus(lost);
+        const hasDisabledChanged = records.some(
+          ({ type, target }) => type === 'attributes' && target === lost,
+        );
+        // Has no effect until the element is enabled again.
+        if (hasDisabledChanged && isKeyboardFocus && document.activeElement === document.body) focus(lost);
         return;
       }
       focused = null;

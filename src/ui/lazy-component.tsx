@@ -63,11 +63,11 @@ export function lazyComponent<Props extends object>(
   Placeholder?: ComponentType<Props>,
   options: FetchOptions = { isUserWaiting: !Placeholder },
 ) {
-  const loaded = lazyValue(load);
+  const lazyContent = lazyValue(load);
 
   function LazyComponent(props: Props) {
-    const Content = useLazyValue(loaded, options) ?? Placeholder;
+    const Content = useLazyValue(lazyContent, options) ?? Placeholder;
     return Content ? <Content {...props} /> : null;
   }
-  return Object.assign(LazyComponent, { fetch: loaded.fetch });
+  return Object.assign(LazyComponent, { fetch: lazyContent.fetch });
 }

@@ -1,8 +1,8 @@
 import type { TextInputProps } from 'react-native';
 
-/**
- * More than 28 letters do not fit into a field on a narrow phone, so such a placeholder is displayed in a
- * smaller size.
- */
+/** Number of letters that fit into a field on a narrow phone. */
+const MAX_REGULAR_LENGTH = 28;
+
+/** Returns whether the field displays a placeholder that only fits in a smaller size. */
 export const hasLongPlaceholder = ({ value, placeholder = '', multiline }: TextInputProps) =>
-  !value && !multiline && placeholder.length > 28;
+  !value && !multiline && placeholder.length > MAX_REGULAR_LENGTH;

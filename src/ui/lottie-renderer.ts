@@ -3,7 +3,7 @@ import { createWorkerCalls } from '@/platform/worker-calls';
 /** Workers draw the animations: two dozen at once would block the page. */
 
 const WORKERS = 2;
-/** More would hardly be visible, and takes proportionally longer. */
+/** A higher resolution would hardly be visible, and takes proportionally longer. */
 const MAX_PIXEL_RATIO = 2;
 
 export interface LottieRenderer {
@@ -16,7 +16,10 @@ const workers = Array.from({ length: WORKERS }, () =>
 );
 let lastImageId = 0;
 
-/** Fills the box with an image that `show` animates. */
+/**
+ * Fills the box with an image that `show` animates. Calls `onChange` with true once it is drawn, and with false
+ * if that fails.
+ */
 export function renderLottie(
   box: HTMLElement,
   animation: Blob,

@@ -12,8 +12,8 @@ test('a window slides in, unless the user prefers reduced motion', () => {
   const animate = vi.fn(() => ({ cancel() {} }));
   Object.assign(HTMLElement.prototype, { animate });
   const children = 'Камера';
-  const open = (matches: boolean) => {
-    vi.stubGlobal('matchMedia', () => ({ matches }));
+  const open = (prefersReducedMotion: boolean) => {
+    vi.stubGlobal('matchMedia', () => ({ matches: prefersReducedMotion }));
     show();
     show(createElement(ModalWindow, { label: null, animationType: 'slide', onRequestClose() {}, children }));
   };

@@ -13,6 +13,7 @@ vi.mock('./number-caret', () => import('./number-caret.web'));
 
 const { show } = openPage();
 
+/** Changes the text of the field as a user does, who then has the caret at `caret`. */
 async function type(value: string, caret: number) {
   const field = document.querySelector('input')!;
   const set = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!;

@@ -2,8 +2,8 @@ import type { KeyboardTypeOptions } from 'react-native';
 import { findPhoneCaret, phoneDigits } from '@/model/phone';
 
 /**
- * Call this on every change of a text field: a browser moves the caret to the end when the typed digits come
- * back in groups.
+ * Call this on every change of a text field: when the typed text is replaced by the formatted number, browsers
+ * move the caret to the end.
  */
 export function keepNumberCaret(keyboardType?: KeyboardTypeOptions) {
   if (keyboardType !== 'phone-pad' && keyboardType !== 'number-pad') return;
@@ -11,7 +11,7 @@ export function keepNumberCaret(keyboardType?: KeyboardTypeOptions) {
   const { value, selectionEnd } = field;
   if (selectionEnd == null) return; // filled in by a password manager, not typed
   const digitsAfter = phoneDigits(value.slice(selectionEnd)).length;
-  // By then the number has been rendered.
+  // Deferred until the formatted number has been rendered.
   queueMicrotask(() => {
     const caret = findPhoneCaret(field.value, digitsAfter);
     field.setSelectionRange(caret, caret);

@@ -31,7 +31,8 @@ const CANCEL_ANIMATION = { duration: 180, easing: Easing.out(Easing.cubic) };
 /** Returns how far the row follows a drag: with resistance where there is no page. */
 function applyResistance(distance: number, hasPrevious: boolean, hasNext: boolean): number {
   'worklet';
-  return (distance < 0 ? hasNext : hasPrevious) ? distance : distance / 4;
+  const hasPageThere = distance < 0 ? hasNext : hasPrevious;
+  return hasPageThere ? distance : distance / 4;
 }
 
 interface CarouselProps {
@@ -60,6 +61,7 @@ export function useCarousel({ order, activeId, onChoose, width, focused }: Carou
 
   const offset = useSharedValue(0);
   const restingOffset = -row.position * width;
+  /** The index of the visible page, and a fraction for how far it has been swiped. */
   const position = useDerivedValue(
     () => Math.max(0, index) - (width > 0 ? (offset.get() - restingOffset) / width : 0),
   );

@@ -15,6 +15,7 @@ export interface PlaceholderPattern {
 /** Returns soft dark colours that are always the same for a seed, and differ between neighbours. */
 export function placeholderPattern(seed: string): PlaceholderPattern {
   let state = fnv1a(seed);
+  /** A linear congruential generator: returns a number from 0 up to 1. */
   const nextRandom = () => {
     state = (Math.imul(1664525, state) + 1013904223) >>> 0;
     return state / 2 ** 32;

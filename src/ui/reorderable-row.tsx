@@ -30,7 +30,7 @@ export function ReorderableRow(props: ReorderableRowProps) {
   const { index, count, onMove, onDragEnd, children, style, rowHeight = REORDERABLE_ROW_HEIGHT } = props;
   const styles = useStyles();
   const { colors } = useTheme();
-  const dragged = useSharedValue(false);
+  const isDragged = useSharedValue(false);
   const offset = useSharedValue(0);
   const startIndex = useSharedValue(0);
   const currentIndex = useSharedValue(0);
@@ -39,7 +39,7 @@ export function ReorderableRow(props: ReorderableRowProps) {
     'worklet';
     startIndex.set(index);
     currentIndex.set(index);
-    dragged.set(true);
+    isDragged.set(true);
   };
   const drag = (distance: number) => {
     'worklet';
@@ -53,14 +53,14 @@ export function ReorderableRow(props: ReorderableRowProps) {
   const end = () => {
     'worklet';
     offset.set(withTiming(0, { duration: 150 }));
-    dragged.set(false);
+    isDragged.set(false);
     scheduleOnRN(onDragEnd);
   };
 
   const dragStyle = useAnimatedStyle(() => ({
     transform: [{ translateY: offset.get() }],
-    zIndex: dragged.get() ? 10 : 0,
-    opacity: dragged.get() ? 0.9 : 1,
+    zIndex: isDragged.get() ? 10 : 0,
+    opacity: isDragged.get() ? 0.9 : 1,
   }));
 
   const step = (direction: number) => {

@@ -22,11 +22,11 @@ export function PhoneScreenHeader({ title, left, right, onBack }: PhoneScreenHea
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
   const goBack = useGoBack();
-  const embedded = useIsEmbeddedPage();
+  const isEmbedded = useIsEmbeddedPage();
   const closePage = useWidePaneStore((state) => state.closePage);
   return (
     <View style={[styles.page, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
-      {left ?? <BackButton hitSlop={12} onPress={onBack ?? (embedded ? closePage : goBack)} />}
+      {left ?? <BackButton hitSlop={12} onPress={onBack ?? (isEmbedded ? closePage : goBack)} />}
       <Text style={styles.pageTitle} numberOfLines={1} accessibilityRole="header">
         {title}
       </Text>

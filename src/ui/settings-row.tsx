@@ -35,7 +35,7 @@ export interface SettingsRowProps {
 export function SettingsRow({ onPress, disabled, ...props }: SettingsRowProps) {
   const styles = useStyles();
   const row = [styles.row, props.icon && styles.withIcon, disabled && styles.disabled];
-  // A disabled button around it would make a switch sound disabled, too.
+  // Not a disabled button: screen readers would announce a switch inside it as disabled, too.
   if (!onPress) {
     return (
       <View style={row}>
@@ -50,7 +50,7 @@ export function SettingsRow({ onPress, disabled, ...props }: SettingsRowProps) {
       aria-busy={props.busy}
       disabled={disabled}
       style={({ pressed }) => [row, pressed && !props.busy && styles.pressed]}
-      // A disabled button would lose the keyboard focus.
+      // While busy, the button is not disabled, because it would lose the keyboard focus.
       onPress={() => props.busy || onPress()}
     >
       <RowContent {...props} />
@@ -75,8 +75,8 @@ function RowContent({
 }: Omit<SettingsRowProps, 'onPress' | 'disabled'>) {
   const styles = useStyles();
   const { colors } = useTheme();
-  // Menu entries take one line; the texts of a switch are meant to be read.
-  const lines = icon && iconBackground !== null ? 1 : 0;
+  const isMenuEntry = icon && iconBackground !== null;
+  const maxLines = isMenuEntry ? 1 : 0; // 0 is no limit: the texts of a switch are meant to be read
   return (
     <>
       {leading}
@@ -88,11 +88,11 @@ function RowContent({
         </View>
       ) : null}
       <View style={styles.texts}>
-        <Text style={[styles.title, titleColor ? { color: titleColor } : null]} numberOfLines={lines}>
+        <Text style={[styles.title, titleColor ? { color: titleColor } : null]} numberOfLines={maxLines}>
           {title}
         </Text>
         {subtitle ? (
-          <Text style={styles.subtitle} numberOfLines={lines}>
+          <Text style={styles.subtitle} numberOfLines={maxLines}>
             {subtitle}
           </Text>
         ) : null}

@@ -44,7 +44,7 @@ export function useSheetDismiss(visible: boolean, onClosed: () => void, options:
     offset.set(withTiming(height, CLOSE_ANIMATION, done));
   };
 
-  // The height of the window may change in the meantime: an open sheet stays where it is.
+  // Uses the latest height without depending on it: an open sheet stays where it is if the window is resized.
   const updatePosition = useEffectEvent((isOpen: boolean) => {
     if (!isOpen && onHidden) return slideOut(onHidden);
     offset.set(height); // also while closed, so that the next opening starts out of sight

@@ -21,6 +21,7 @@ test.each([
 
 test('the second click of a double click does not press anything that the first one has brought up', () => {
   const clicked: string[] = [];
+  /** Returns a function that clicks the new button. `detail` is the number of clicks in quick succession. */
   const button = (name: string) => {
     const element = document.body.appendChild(document.createElement('button'));
     element.tabIndex = 0;

@@ -57,9 +57,9 @@ window.addEventListener(
   { capture: true },
 );
 
-/** Neighbouring keys are farther apart. */
+/** Maximum distance between the two clicks of a double click. Neighbouring keys are farther apart. */
 const DOUBLE_CLICK_SLOP = 20;
-let firstClick = { pressed: null as Element | null, label: '', x: 0, y: 0 };
+let firstClick = { pressed: null as Element | null, purpose: '', x: 0, y: 0 };
 
 /** Identifies what the button does. A number in its label may only count what is left. */
 const getPurpose = (pressed: Element) => pressed.ariaLabel?.replace(/\d+/g, '') ?? '';
@@ -75,12 +75,14 @@ window.addEventListener(
     const { target, detail, clientX: x, clientY: y } = event;
     if (!(target instanceof Element)) return;
     const pressed = findPressedButton(target);
-    const label = getPurpose(pressed);
-    const isSame = label === firstClick.label && (pressed === firstClick.pressed || label === 'Назад');
-    if (detail === 2 && !isSame && Math.hypot(x - firstClick.x, y - firstClick.y) < DOUBLE_CLICK_SLOP) {
+    const purpose = getPurpose(pressed);
+    const isSameAction =
+      purpose === firstClick.purpose && (pressed === firstClick.pressed || purpose === 'Назад');
+    const isSecondClick = detail === 2 && Math.hypot(x - firstClick.x, y - firstClick.y) < DOUBLE_CLICK_SLOP;
+    if (isSecondClick && !isSameAction) {
       event.preventDefault();
       event.stopPropagation();
-    } else firstClick = { pressed, label, x, y };
+    } else firstClick = { pressed, purpose, x, y };
   },
   { capture: true },
 );

@@ -3,6 +3,7 @@ import { isMouseDevice, type PointerPosition } from './pointer';
 import { suppressClickAfterPress } from './suppress-click';
 
 const LONG_PRESS_MS = 500;
+/** How far a finger may move during a long press. */
 const SLOP = 10;
 
 /** Only one finger presses at a time. */
@@ -32,7 +33,7 @@ export function textLongPress(
     },
     onResponderRelease: cancel,
     onResponderTerminate: cancel,
-    // The same press triggers the browser's own menu.
+    // The same press triggers the browser's own menu, which must not take over the touch.
     onResponderTerminationRequest: ({ nativeEvent }: GestureResponderEvent) =>
       (nativeEvent as unknown as Event).type !== 'contextmenu',
     onContextMenu: (event: Event) => event.preventDefault(),

@@ -17,9 +17,9 @@ export function TopLayer({ children }: { children: ReactNode }) {
   const id = useId();
   const hasNoWindows = useWindows(({ open }) => open.length === 0);
   useEffect(() => {
-    const others = () => [...useWindows.getState().content].filter(([key]) => key !== id);
-    useWindows.setState({ content: new Map([...others(), [id, children]]) });
-    return () => useWindows.setState({ content: new Map(others()) });
+    const listOtherContent = () => [...useWindows.getState().content].filter(([key]) => key !== id);
+    useWindows.setState({ content: new Map([...listOtherContent(), [id, children]]) });
+    return () => useWindows.setState({ content: new Map(listOtherContent()) });
   }, [id, children]);
   return hasNoWindows ? children : null;
 }
@@ -31,12 +31,12 @@ export function TopLayerOutlet() {
     useWindows.setState(({ open }) => ({ open: [...open, id] }));
     return () => useWindows.setState(({ open }) => ({ open: open.filter((other) => other !== id) }));
   }, [id]);
-  const above = useWindows((state) => (state.open.at(-1) === id ? state.content : null));
-  if (!above) return null;
+  const topContent = useWindows((state) => (state.open.at(-1) === id ? state.content : null));
+  if (!topContent) return null;
   return (
     <WithoutTopBarInset>
       <View style={styles.layer}>
-        {[...above].map(([key, content]) => (
+        {[...topContent].map(([key, content]) => (
           <Fragment key={key}>{content}</Fragment>
         ))}
       </View>

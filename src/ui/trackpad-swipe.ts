@@ -15,22 +15,23 @@ const PAGE_TURN_MS = 250;
 /** Interprets two fingers on a trackpad over pages that are side by side. */
 export function createTrackpadSwipe(getHandlers: () => SwipeHandlers) {
   let offset = 0;
-  let lastPush = 0;
+  let lastDistance = 0;
   let hasTurned = false;
   let turnedAt = -PAGE_TURN_MS;
   return {
     push(deltaX: number) {
-      const push = Math.abs(deltaX);
+      const distance = Math.abs(deltaX);
       if (performance.now() - turnedAt < PAGE_TURN_MS) {
-        lastPush = push;
+        lastDistance = distance;
         return;
       }
-      const isNewSwipe = hasTurned && push > lastPush * 1.5 + 4; // despite the momentum of the last one
+      // The momentum of the last swipe only slows down, so a clearly faster movement is a new one.
+      const isNewSwipe = hasTurned && distance > lastDistance * 1.5 + 4;
       if (isNewSwipe) {
         offset = 0;
         hasTurned = false;
       }
-      lastPush = push;
+      lastDistance = distance;
       if (hasTurned) return;
       offset -= deltaX;
       hasTurned = Math.abs(offset) > TURN_DISTANCE;
@@ -41,7 +42,7 @@ export function createTrackpadSwipe(getHandlers: () => SwipeHandlers) {
     end() {
       if (!hasTurned && offset !== 0) getHandlers().springBack?.();
       offset = 0;
-      lastPush = 0;
+      lastDistance = 0;
       hasTurned = false;
     },
   };

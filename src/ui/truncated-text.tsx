@@ -18,8 +18,8 @@ export function useTruncatedText(text: string, lines: number): TruncatedText {
         aria-hidden
         importantForAccessibility="no"
         onTextLayout={({ nativeEvent }) => {
-          const first = nativeEvent.lines.slice(0, lines).map((line) => line.text);
-          setTruncated(nativeEvent.lines.length > lines ? first.join('').trimEnd() : null);
+          const firstLines = nativeEvent.lines.slice(0, lines).map((line) => line.text);
+          setTruncated(nativeEvent.lines.length > lines ? firstLines.join('').trimEnd() : null);
         }}
       >
         {text}

@@ -17,6 +17,7 @@ function readFirstLines(element: HTMLElement, lines: number): string | null {
     range.setEnd(node, end);
     return range.getBoundingClientRect().top - top > lineHeight * (lines - 0.5);
   };
+  // A binary search: `fitting` characters fit into the lines, `tooLong` characters do not.
   let [fitting, tooLong] = [0, text.length];
   while (tooLong - fitting > 1) {
     const middle = Math.ceil((fitting + tooLong) / 2);

@@ -8,7 +8,10 @@ const SAMPLE_POSITIONS = [0.5, 0.2, 0.8];
 export function isUncovered(element: Element, y: number): boolean {
   const { left, top, width } = element.getBoundingClientRect();
   return SAMPLE_POSITIONS.some((fraction) => {
-    const found = document.elementFromPoint(left + fraction * width, top + y);
-    return found !== null && (element.contains(found) || found.closest('[data-see-through]') !== null);
+    const topElement = document.elementFromPoint(left + fraction * width, top + y);
+    return (
+      topElement !== null &&
+      (element.contains(topElement) || topElement.closest('[data-see-through]') !== null)
+    );
   });
 }

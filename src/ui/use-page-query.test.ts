@@ -47,9 +47,9 @@ test('displayed content survives a failure, which is retried, and a change survi
   await fail();
   expect([getText(), page.loadError.failure !== null]).toEqual(['old', true]);
   await act(async () => setOnlineForTest(true));
-  const before = requests.at(-1)!;
-  act(() => page.change((shown) => `${shown}, changed`));
-  await act(async () => before.resolve('old'));
+  const olderRequest = requests.at(-1)!;
+  act(() => page.change((text) => `${text}, changed`));
+  await act(async () => olderRequest.resolve('old'));
   expect(getText()).toBe('old, changed');
   await respond('new');
   expect(getText()).toBe('new');

@@ -21,30 +21,31 @@ type QueryOutcome<Value> = { status: 'success'; value: Value } | { status: 'erro
  */
 function startQuery<Value>(request: () => Promise<Value>, onOutcome: (outcome: QueryOutcome<Value>) => void) {
   const responseGuard = createStaleResponseGuard();
-  /** Each call of `send` asks for a value; it may take several attempts. */
-  let lastSent = 0;
-  let lastFulfilled = 0;
-  let lastAttempt = 0;
+  /** The number of the latest call of `send`. Each call requests a value, which may take several attempts. */
+  let latestSend = 0;
+  /** The number of the latest call of `send` that has received its value. */
+  let latestFulfilledSend = 0;
+  let latestAttempt = 0;
   let isStopped = false;
-  const isPending = () => lastFulfilled < lastSent;
+  const isPending = () => latestFulfilledSend < latestSend;
 
   async function attempt() {
-    lastAttempt += 1;
-    const attemptNumber = lastAttempt;
-    const sendNumber = lastSent;
+    latestAttempt += 1;
+    const attemptNumber = latestAttempt;
+    const sendNumber = latestSend;
     const onSuccess = (value: Value) => {
-      lastFulfilled = Math.max(lastFulfilled, sendNumber);
+      latestFulfilledSend = Math.max(latestFulfilledSend, sendNumber);
       if (!isStopped) onOutcome({ status: 'success', value });
     };
     await responseGuard.request(request, onSuccess).catch((reason) => {
-      const isLatest = attemptNumber === lastAttempt;
+      const isLatest = attemptNumber === latestAttempt;
       if (!isStopped && isLatest && isPending()) onOutcome({ status: 'error', reason });
     });
   }
   const stopListening = onBackOnline(() => isPending() && attempt());
   return {
     send() {
-      lastSent += 1;
+      latestSend += 1;
       return attempt();
     },
     invalidate: () => responseGuard.invalidate(),
@@ -80,12 +81,14 @@ export function useQueryRequest<Value>(key: QueryKey, request: () => Promise<Val
     if (typeof key !== 'string') return setResult(null);
     const query = startQuery(sendRequest, (outcome) =>
       setResult((previous) => {
-        const isSame = previous?.key === key && previous?.isDecoy === isDecoy;
-        return { value: isSame ? previous?.value : undefined, ...outcome, key, isDecoy };
+        const isSameQuery = previous?.key === key && previous?.isDecoy === isDecoy;
+        return { value: isSameQuery ? previous?.value : undefined, ...outcome, key, isDecoy };
       }),
     );
     activeQuery.current = query;
-    const timer = debounceMs > 0 ? setTimeout(query.send, debounceMs) : void query.send();
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    if (debounceMs > 0) timer = setTimeout(query.send, debounceMs);
+    else void query.send();
     return () => {
       clearTimeout(timer);
       query.stop();

@@ -72,7 +72,7 @@ export function UserListItem(props: UserListItemProps) {
     </>
   );
   const row = [styles.row, disabled && styles.disabled];
-  // A disabled button around it would make a button at the end of the row sound disabled, too.
+  // Not a disabled button: screen readers would announce a button at the end of the row as disabled, too.
   if (!onPress) return <View style={row}>{content}</View>;
   return (
     <Pressable
@@ -93,11 +93,11 @@ function SecondLine({
   presence,
 }: UserListItemProps & { presence: ReturnType<typeof usePresenceFor> }) {
   const styles = useStyles();
-  const showsPresence = !subtitle && showPresence;
-  const text = subtitle || (showPresence ? formatPresenceText(presence) : user.email);
+  const isPresenceText = !subtitle && showPresence;
+  const text = isPresenceText ? formatPresenceText(presence) : subtitle || user.email;
   if (!text) return null;
   return (
-    <Text style={[styles.second, showsPresence && presence.isOnline && styles.online]} numberOfLines={1}>
+    <Text style={[styles.second, isPresenceText && presence.isOnline && styles.online]} numberOfLines={1}>
       {text}
     </Text>
   );

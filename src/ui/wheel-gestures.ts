@@ -5,7 +5,7 @@ import type { SwipeHandlers } from './trackpad-swipe';
 /** What a mouse wheel and a trackpad do to an image. Coordinates are relative to the window. */
 export interface WheelGestureHandlers extends SwipeHandlers {
   /** Whether two fingers moving in this direction move the image. Otherwise they turn the page, if any. */
-  isZoomed(dx: number, dy: number): boolean;
+  canMove(dx: number, dy: number): boolean;
   zoom(factor: number, x: number, y: number): void;
   move(dx: number, dy: number): void;
 }

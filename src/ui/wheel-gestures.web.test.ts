@@ -17,7 +17,7 @@ const record = (name: string) => (value?: number) => {
 function ImageViewer() {
   const layer = useRef<ComponentRef<typeof View>>(null);
   useWheelGestures(layer, {
-    isZoomed: () => isZoomed,
+    canMove: () => isZoomed,
     zoom: (factor) => calls.push(factor > 1 ? 'zoom in' : 'zoom out'),
     move: (dx, dy) => calls.push(`move ${dx} ${dy}`),
     swipeTo: record('swipe'),

@@ -3,7 +3,11 @@ import type { View } from 'react-native';
 import { createTrackpadSwipe, SWIPE_END_MS } from './trackpad-swipe';
 import type { WheelGestureHandlers } from './wheel-gestures';
 
-/** Trackpad pinches arrive as wheel events with Ctrl, and mouse wheel notches are multiples of 120. */
+/** Exponent of the zoom factor for each pixel that a wheel event reports. */
+const MOUSE_ZOOM_SPEED = 0.002;
+const PINCH_ZOOM_SPEED = 0.01;
+
+/** The notches of a mouse wheel are multiples of 120. */
 const isMouseWheel = ({ deltaX, wheelDeltaY }: WheelEvent & { wheelDeltaY?: number }) =>
   deltaX === 0 && Boolean(wheelDeltaY) && wheelDeltaY! % 120 === 0;
 
@@ -26,14 +30,18 @@ export function useWheelGestures(
     const handleWheel = (event: WheelEvent) => {
       event.preventDefault(); // otherwise the browser zooms the page
       event.stopPropagation(); // gesture handlers listen below
-      const { isZoomed, zoom, move, turnPage } = getHandlers();
+      const { canMove, zoom, move, turnPage } = getHandlers();
       const { deltaX, deltaY, ctrlKey, clientX, clientY } = event;
-      const isMouse = !swipe && isMouseWheel(event);
-      if (ctrlKey || isMouse) return zoom(Math.exp(-deltaY * (isMouse ? 0.002 : 0.01)), clientX, clientY);
+      const isPinch = ctrlKey; // browsers report a trackpad pinch like a wheel with Ctrl
+      const isMouse = !swipe && isMouseWheel(event); // during a swipe, two fingers may push as far as a notch
+      if (isPinch || isMouse) {
+        const speed = isMouse ? MOUSE_ZOOM_SPEED : PINCH_ZOOM_SPEED;
+        return zoom(Math.exp(-deltaY * speed), clientX, clientY);
+      }
 
       clearTimeout(idleTimer);
       idleTimer = setTimeout(endSwipe, SWIPE_END_MS);
-      swipe ??= turnPage && !isZoomed(-deltaX, -deltaY) ? 'pages' : 'moves';
+      swipe ??= turnPage && !canMove(-deltaX, -deltaY) ? 'pages' : 'moves';
       if (swipe === 'moves') move(-deltaX, -deltaY);
       else pageSwipe.push(deltaX);
     };

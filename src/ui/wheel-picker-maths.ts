@@ -21,12 +21,9 @@ export function snapToOption(wheel: Wheel, scrolledRows: number, isAtRest: boole
   const row = Math.min(rowCount(wheel) - 1, Math.max(0, Math.round(scrolledRows)));
   const option = optionAt(wheel, row);
   const base = baseRow(wheel);
-  const isOutsideMiddle = wheel.loop && isAtRest && Math.abs(row - base) >= wheel.size;
-  return {
-    row: isOutsideMiddle ? base + option : row,
-    option,
-    jumpTo: isOutsideMiddle ? base + option : null,
-  };
+  const isOutsideMiddle = wheel.loop && Math.abs(row - base) >= wheel.size;
+  const jumpTo = isOutsideMiddle && isAtRest ? base + option : null;
+  return { row: jumpTo ?? row, option, jumpTo };
 }
 
 /**
@@ -37,13 +34,13 @@ export function findRowOfOption(wheel: Wheel, shownRow: number | null, option: n
   const base = baseRow(wheel);
   if (!wheel.loop) return { row: option, jumpTo: null, needsScroll: option !== shownRow };
 
-  let row = shownRow ?? base + option;
-  const shown = optionAt(wheel, row);
-  if (shown === option) return { row, jumpTo: null, needsScroll: false };
-  const jumpTo = Math.abs(row - base) > 2 * wheel.size ? base + shown : null;
-  row = jumpTo ?? row;
-  let distance = option - shown;
+  const currentRow = shownRow ?? base + option;
+  const currentOption = optionAt(wheel, currentRow);
+  if (currentOption === option) return { row: currentRow, jumpTo: null, needsScroll: false };
+  const isFarFromMiddle = Math.abs(currentRow - base) > 2 * wheel.size;
+  const jumpTo = isFarFromMiddle ? base + currentOption : null;
+  let distance = option - currentOption;
   if (distance > wheel.size / 2) distance -= wheel.size;
   else if (distance < -wheel.size / 2) distance += wheel.size;
-  return { row: row + distance, jumpTo, needsScroll: true };
+  return { row: (jumpTo ?? currentRow) + distance, jumpTo, needsScroll: true };
 }

@@ -55,12 +55,11 @@ export function WheelPicker<T extends number | string>(props: WheelPickerProps<T
   };
 
   const { listProps, rowStyle } = useSnapScrolling(WHEEL_ITEM_HEIGHT, (offset, isAtRest, isUserScroll) => {
-    const shown = shownRow.current;
-    if (!isUserScroll && shown !== null && Math.round(offset / WHEEL_ITEM_HEIGHT) !== shown) {
-      // The wheel is still scrolling to its value on a busy page, or the browser has moved it: the user did
-      // not select this row.
-      return scrollToRow(list.current, shown, /* animated */ false);
-    }
+    const expectedRow = shownRow.current;
+    const isElsewhere = expectedRow !== null && Math.round(offset / WHEEL_ITEM_HEIGHT) !== expectedRow;
+    // The wheel is still scrolling to its value on a busy page, or the browser has moved it: the user did not
+    // select this row.
+    if (!isUserScroll && isElsewhere) return scrollToRow(list.current, expectedRow, /* animated */ false);
     const { row, option, jumpTo } = snapToOption(wheel, offset / WHEEL_ITEM_HEIGHT, isAtRest);
     const hasMoved = !isAtRest || row !== shownRow.current; // otherwise the app has scrolled it to its value
     shownRow.current = row;

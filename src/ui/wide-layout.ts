@@ -84,9 +84,9 @@ export function useIsEmbeddedPage(): boolean {
  * itself then renders nothing.
  */
 export function usePaneRedirect(openInPane: () => void): boolean {
-  const wide = useWideLayout();
-  const embedded = useIsEmbeddedPage();
-  const shouldRedirect = wide && !embedded;
+  const isWide = useWideLayout();
+  const isEmbedded = useIsEmbeddedPage();
+  const shouldRedirect = isWide && !isEmbedded;
   const onRedirect = useEffectEvent(openInPane);
   // Only once the route has the focus: if the window becomes wide below another screen, that screen stays.
   useFocusEffect(

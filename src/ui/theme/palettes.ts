@@ -241,7 +241,7 @@ export const WALLPAPER_LOOKS: Record<ThemeScheme, WallpaperLook> = {
   },
 };
 
-type Three = readonly [string, string, string];
+type ThreeColors = readonly [string, string, string];
 
 /** The few colours from which a theme's whole palette is derived. */
 interface DarkSeed {
@@ -250,17 +250,18 @@ interface DarkSeed {
   background: string;
   surface: string;
   bubbleOther: string;
-  gradient: Three;
-  glows: Three;
+  gradient: ThreeColors;
+  glows: ThreeColors;
 }
 
 interface LightSeed {
   accent: string;
   bubbleOwn: string;
+  /** Accents and secondary text in the user's own bubbles. */
   ownInk: string;
   background: string;
-  gradient: Three;
-  glows: Three;
+  gradient: ThreeColors;
+  glows: ThreeColors;
   patternTint: string;
 }
 
@@ -392,19 +393,23 @@ const SEEDS: Record<Exclude<ColorThemeId, 'classic'>, { label: string; dark: Dar
     },
   },
 };
-const channels = (color: string) =>
+
+/** Returns the red, green and blue of a "#RRGGBB" colour, from 0 to 255. */
+const parseChannels = (color: string) =>
   [1, 3, 5].map((start) => Number.parseInt(color.slice(start, start + 2), 16));
 
 /** Returns the colour that is `amount` (0 to 1) of the way between two "#RRGGBB" colours. */
 export function mix(from: string, to: string, amount: number): string {
-  const target = channels(to);
-  const mixed = channels(from).map((channel, i) => Math.round(channel + (target[i]! - channel) * amount));
+  const target = parseChannels(to);
+  const mixed = parseChannels(from).map((channel, i) =>
+    Math.round(channel + (target[i]! - channel) * amount),
+  );
   return `#${mixed.map((channel) => channel.toString(16).padStart(2, '0')).join('')}`;
 }
 
 /** Adds an opacity to a "#RRGGBB" colour. */
 export function translucent(color: string, opacity: number): string {
-  return `rgba(${channels(color).join(',')},${opacity})`;
+  return `rgba(${parseChannels(color).join(',')},${opacity})`;
 }
 
 const WHITE = '#FFFFFF';
@@ -453,7 +458,7 @@ function lightPalette(seed: LightSeed): ThemePalette {
   };
 }
 
-const seededGlows = (colors: Three, opacity: number): WallpaperGlow[] => [
+const seededGlows = (colors: ThreeColors, opacity: number): WallpaperGlow[] => [
   { cx: 0.95, cy: 0.15, rx: 0.6, ry: 0.3, color: colors[0], opacity },
   { cx: 0.02, cy: 0.65, rx: 0.6, ry: 0.32, color: colors[1], opacity },
   { cx: 0.98, cy: 0.95, rx: 0.6, ry: 0.3, color: colors[2], opacity },

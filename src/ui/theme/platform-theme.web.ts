@@ -4,7 +4,8 @@ import { getPalette, getScheme, paletteFor } from './use-theme';
 
 /**
  * Styles what the browser draws itself: scroll bars and form controls, the background behind the page, its
- * bar on phones, and the focus ring. With forced colours, selected items get one of the system's colours.
+ * bar on phones, and the focus ring. With forced colours, selected items get one of the system's colours. The
+ * endless transition keeps the browser from colouring fields that it has filled in.
  */
 const RULES = `
 :where(:focus-visible) { outline: 2px solid var(--accent); outline-offset: 2px; }

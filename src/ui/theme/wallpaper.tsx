@@ -47,7 +47,7 @@ export function ChatWallpaper({ choice, scheme, colorTheme, zoom = 1, size }: Ch
   const usedChoice = choice ?? userChoice;
   const look = colorThemeById(colorTheme ?? userColorTheme).looks[usedScheme];
 
-  const pattern = (id: WallpaperPatternId) => (
+  const renderPattern = (id: WallpaperPatternId) => (
     <PatternWallpaper id={id} look={look} scale={PATTERN_SCALE * zoom} size={size} />
   );
   if (usedChoice.kind === 'photo') {
@@ -56,13 +56,13 @@ export function ChatWallpaper({ choice, scheme, colorTheme, zoom = 1, size }: Ch
         key={usedChoice.uri}
         path={usedChoice.uri}
         dim={look.photoDim}
-        fallback={pattern(DEFAULT_PATTERNS[usedScheme])}
+        fallback={renderPattern(DEFAULT_PATTERNS[usedScheme])}
       />
     );
   }
   if (usedChoice.kind === 'color')
     return <ColorWallpaper color={usedChoice.color} color2={usedChoice.color2} />;
-  return pattern(usedChoice.id);
+  return renderPattern(usedChoice.id);
 }
 
 interface PhotoWallpaperProps {

@@ -38,7 +38,7 @@ export function useCropGestures(layer: RefObject<ComponentRef<typeof View> | nul
     },
   });
   useWheelGestures(layer, {
-    isZoomed: () => true,
+    canMove: () => true,
     zoom: (factor) => update({ zoom: transform.get().zoom * factor }),
     move: (dx, dy) => update({ x: transform.get().x + dx, y: transform.get().y + dy }),
   });

@@ -52,7 +52,7 @@ export function DrawStage({ state, stage, tool, color, brushSize, onStroke }: Dr
   const layer = useRef<ComponentRef<typeof View>>(null);
   const origin = useRef({ x: 0, y: 0 });
   useWheelGestures(layer, {
-    isZoomed: () => isZoomed,
+    canMove: () => isZoomed,
     zoom: (factor, x, y) => {
       const point = { x: x - origin.current.x, y: y - origin.current.y };
       setZoom(zoomBetweenPoints(currentZoom.get(), factor, point, point, fit));

@@ -223,7 +223,7 @@ export function useViewerGestures(options: ViewerGestureOptions) {
   });
 
   useWheelGestures(layer, {
-    isZoomed: (dx, dy) => shouldPanImage(getTransform(), dx, dy, getLayout()),
+    canMove: (dx, dy) => shouldPanImage(getTransform(), dx, dy, getLayout()),
     zoom: (factor, atX, atY) => zoomTo(zoomAt(getTransform(), factor, atX, atY, getLayout())),
     move: (dx, dy) => moveTo(drag(getTransform(), dx, dy, getLayout())),
     swipeTo: dragPageTo,
