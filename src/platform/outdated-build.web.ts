@@ -36,13 +36,13 @@ async function isBuildOutdated(): Promise<boolean> {
 }
 
 /** Call this when a script of the app could not be loaded. */
-export async function reportScriptFailure(isNewRequest: boolean): Promise<void> {
+export async function reportScriptFailure({ isNewRequest }: { isNewRequest: boolean }): Promise<void> {
   if (await isBuildOutdated()) emit(getPageBuild(), isNewRequest);
 }
 
 /** For a screen opened while its script is missing: listeners may have been notified long ago, or never. */
 export function reportMissingScreen(): void {
-  if (missingScripts.size > 0) void reportScriptFailure(true);
+  if (missingScripts.size > 0) void reportScriptFailure({ isNewRequest: true });
 }
 
 let isPreloading = false;
@@ -67,7 +67,7 @@ if (load && !__DEV__) {
     const isUserWaiting = !isPreloading;
     const names = String(scripts);
     if (missingScripts.has(names)) {
-      if (isUserWaiting) void reportScriptFailure(false); // the connection may be lost by now, and the page could not reload
+      if (isUserWaiting) void reportScriptFailure({ isNewRequest: false }); // the connection may be lost by now, and the page could not reload
       throw missingScripts.get(names);
     }
     try {

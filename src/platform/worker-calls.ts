@@ -74,7 +74,7 @@ export function createWorkerCalls<Response extends WorkerResponse>(start: () => 
     };
     newWorker.onerror = () => {
       clearInterval(timeout);
-      if (!hasResponded) reportScriptFailure(false); // every request tries again, even one for an image that has just appeared
+      if (!hasResponded) reportScriptFailure({ isNewRequest: false }); // every request tries again, even one for an image that has just appeared
       newWorker.terminate(); // releases what it holds for the next one
       worker = null;
       for (const { reject } of pendingCalls.values()) reject(new Error('the worker has crashed'));

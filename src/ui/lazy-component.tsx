@@ -32,7 +32,7 @@ export function lazyValue<Value>(load: () => Promise<Value>): LazyValue<Value> {
     getValue: () => value,
     fetch({ isUserWaiting } = { isUserWaiting: false }) {
       isUrgent ||= isUserWaiting;
-      if (isUserWaiting && hasFailed) void reportScriptFailure(true);
+      if (isUserWaiting && hasFailed) void reportScriptFailure({ isNewRequest: true });
       fetching ??= loadWithRetry();
       return fetching;
     },
