@@ -33,7 +33,7 @@ export function useUnsavedScreenGuard(active: boolean): () => void {
   const alertKey = useRef('');
   useEffect(() => {
     if (!active) return;
-    const removeUnsavedWork = addUnsavedWork(); // otherwise the browser would not ask if there is a chat below
+    const removeUnsavedWork = addUnsavedWork(); // otherwise a chat below this screen suppresses the browser's prompt
     return () => {
       removeUnsavedWork();
       useAppAlertStore.getState().withdraw(alertKey.current); // it may have been saved while the question was open
