@@ -21,8 +21,8 @@ export interface ChatView {
   /** In the pane of wide windows, where leaving closes the pane, not the route. Changes with the window. */
   embedded: boolean;
   readonly store: StoreApi<ChatViewState>;
-  /** Requests the chat's details, ignoring outdated responses. */
-  readonly details: ReturnType<typeof createStaleResponseGuard>;
+  /** Ignores outdated responses with the chat's details. */
+  readonly detailGuard: ReturnType<typeof createStaleResponseGuard>;
   /** Identifies the draft in the composer: that of the chat, or of the topic being displayed. */
   draftKey: string;
   /** Identifies the chat in every action of the message store. */

@@ -3,7 +3,7 @@ import type { ConversationDetail } from '@/model/types/chats';
 import type { MessageRow } from '@/model/types/timeline';
 import { getMessageReceipt, hasExactReadTime } from './receipt';
 
-const own = { isOwn: true, senderId: 'me', sequence: '10', sendStatus: 'delivered' } as MessageRow;
+const ownMessage = { isOwn: true, senderId: 'me', sequence: '10', sendStatus: 'delivered' } as MessageRow;
 const direct = { type: 'direct', participant: { id: 'anna' } } as ConversationDetail;
 const cursor = (lastReadSeq: string) => ({ lastReadSeq, readAt: '' });
 
@@ -19,7 +19,7 @@ test.each([
     { me: cursor('10'), a: cursor('100'), b: cursor('9') },
   ],
 ])('in %s, the receipt is %j', (_, receipt, detail, cursors) => {
-  expect(getMessageReceipt(own, detail as ConversationDetail, cursors)).toEqual(receipt);
+  expect(getMessageReceipt(ownMessage, detail as ConversationDetail, cursors)).toEqual(receipt);
 });
 
 test.each([
@@ -30,7 +30,7 @@ test.each([
 ])(
   'of the messages 12, 10 and 8, a read cursor at $lastReadSeq gives the read time of $datedMessages',
   ({ lastReadSeq, hasMoreNewer, datedMessages }) => {
-    const rows = ['12', '10', '8'].map((sequence) => ({ ...own, key: sequence, sequence }));
+    const rows = ['12', '10', '8'].map((sequence) => ({ ...ownMessage, key: sequence, sequence }));
     const timeline = { rows, hasMoreNewer };
     const datedRows = rows.filter((row) => hasExactReadTime(row, 'anna', cursor(lastReadSeq), timeline));
     expect(datedRows.map(({ sequence }) => sequence)).toEqual(datedMessages);
@@ -38,11 +38,11 @@ test.each([
 );
 
 test('a message being sent has no receipt', () => {
-  expect(getMessageReceipt({ ...own, sendStatus: 'pending', sequence: null }, direct, {})).toBeNull();
+  expect(getMessageReceipt({ ...ownMessage, sendStatus: 'pending', sequence: null }, direct, {})).toBeNull();
 });
 
 test('the receipt has a separate count of the mentioned users who have read the message', () => {
-  const row = { ...own, renderText: '@me, @Anna и @boris.' };
+  const row = { ...ownMessage, renderText: '@me, @Anna и @boris.' };
   const cursors = { anna: cursor('10'), vera: cursor('10') };
   const mentions = { anna: 'anna', boris: 'boris', me: 'me' };
   expect(getMessageReceipt(row, { type: 'group' } as ConversationDetail, cursors, mentions)).toEqual({
@@ -54,11 +54,11 @@ test('the receipt has a separate count of the mentioned users who have read the 
 
 test('members who joined after a message do not count as readers, unless newcomers can see the history', () => {
   const members = [{ userId: 'vera', joinedAt: '2026-05-02T00:00:00Z' }];
-  const row = { ...own, createdAt: '2026-05-01T00:00:00Z' };
-  const read = (historyVisibleToNewMembers: boolean) =>
+  const row = { ...ownMessage, createdAt: '2026-05-01T00:00:00Z' };
+  const getReceipt = (historyVisibleToNewMembers: boolean) =>
     getMessageReceipt(row, { type: 'group', members, historyVisibleToNewMembers } as ConversationDetail, {
       vera: cursor('11'),
     });
-  expect(read(false)).toMatchObject({ readCount: 0 });
-  expect(read(true)).toMatchObject({ readCount: 1 });
+  expect(getReceipt(false)).toMatchObject({ readCount: 0 });
+  expect(getReceipt(true)).toMatchObject({ readCount: 1 });
 });

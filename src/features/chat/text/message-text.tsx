@@ -126,21 +126,21 @@ interface RenderOptions {
 function renderLines(doc: MarkupDoc, firstBox: number, options: RenderOptions): ReactNode {
   const { styles, context } = options;
   const boxSize = context.isOutsideChat ? 17 : 23; // a larger one would make its line taller than the others
-  const boxes = checklistBoxes(doc.text);
+  const boxOffsets = checklistBoxes(doc.text);
   const segments = segmentMarkup(doc, /* withQuotes */ true);
-  if (boxes.length === 0) return renderRuns(segments, 0, doc.text.length, options);
+  if (boxOffsets.length === 0) return renderRuns(segments, 0, doc.text.length, options);
 
   const pieces: ReactNode[] = [];
   let end = 0;
-  boxes.forEach((box, index) => {
-    pieces.push(...renderRuns(segments, end, box, options));
-    const lineFeed = doc.text.indexOf('\n', box);
+  boxOffsets.forEach((boxOffset, index) => {
+    pieces.push(...renderRuns(segments, end, boxOffset, options));
+    const lineFeed = doc.text.indexOf('\n', boxOffset);
     end = lineFeed < 0 ? doc.text.length : lineFeed;
-    const isChecked = doc.text[box] === CHECK_DONE;
+    const isChecked = doc.text[boxOffset] === CHECK_DONE;
     const canToggle = !context.ignoresTaps && context.onToggleCheck !== undefined;
     pieces.push(
       <Text
-        key={`box${box}`}
+        key={`box${boxOffset}`}
         style={styles.checkLine}
         onPress={canToggle ? () => context.onToggleCheck?.(firstBox + index) : undefined}
         accessibilityRole={canToggle ? 'checkbox' : undefined}
@@ -151,7 +151,7 @@ function renderLines(doc: MarkupDoc, firstBox: number, options: RenderOptions): 
           size={boxSize}
           style={isChecked ? styles.done : styles.open}
         />
-        {renderRuns(segments, box + 1, end, options)}
+        {renderRuns(segments, boxOffset + 1, end, options)}
       </Text>,
     );
   });

@@ -56,7 +56,7 @@ export function createChatView({ chatId, embedded, startInSearch }: ChatViewInpu
     draftKey: chatId,
     embedded,
     store,
-    details: createStaleResponseGuard(),
+    detailGuard: createStaleResponseGuard(),
     timeline: null,
     composer: null,
     context: () => contextOfDetail(store.getState().detail ?? { id: chatId, type: 'direct' }),

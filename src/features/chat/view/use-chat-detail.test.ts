@@ -18,7 +18,7 @@ const createView = (detail: ConversationDetail | null) =>
   ({
     chatId: 'chat',
     store: createStore(() => ({ detail, loadError: null })),
-    details: createStaleResponseGuard(),
+    detailGuard: createStaleResponseGuard(),
   }) as unknown as ChatView;
 const respond = (status: number, body: object = {}) => new Response(JSON.stringify(body), { status });
 

@@ -47,7 +47,7 @@ export async function loadDetail(view: ChatView): Promise<void> {
     await storeLocally(fresh, guard);
   };
   try {
-    await view.details.request(fetchDetail, applyDetail);
+    await view.detailGuard.request(fetchDetail, applyDetail);
   } catch (error) {
     const canShowStoredDetail = isRetriableRequestFailure(error) && store.getState().detail !== null;
     if (!canShowStoredDetail) store.setState({ loadError: LOAD_FAILED });
