@@ -76,18 +76,18 @@ test('a late response for the previous account is ignored, and does not delay re
   expect(useNews.getState().text).toBe('Борису');
 });
 
-test('the decoy PIN does not affect what both modes share, the next account does', () => {
-  const cleanedUp: string[] = [];
+test('memory that both modes share survives the decoy PIN, and is cleaned up when another user signs in', () => {
+  const cleanedUpOwners: string[] = [];
   const getKeys = perAccount(
     () => ({ owner: getActiveAccountScope() }),
-    ({ owner }) => cleanedUp.push(String(owner)),
+    ({ owner }) => cleanedUpOwners.push(String(owner)),
   );
   getKeys();
   setDecoyMode(true);
   setDecoyMode(false);
-  expect(cleanedUp).toEqual([]);
+  expect(cleanedUpOwners).toEqual([]);
   setActiveAccountScope('boris');
-  expect([cleanedUp, getKeys().owner]).toEqual([['anna'], 'boris']);
+  expect([cleanedUpOwners, getKeys().owner]).toEqual([['anna'], 'boris']);
 });
 
 test('an error in one cleanup does not keep other stores from being emptied', () => {

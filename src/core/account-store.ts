@@ -30,7 +30,7 @@ let isOpen = false;
 
 function registerResource(resource: AccountResource) {
   accountResources.add(resource);
-  // A store created later is loaded now, but only after the constant exists that its `load` may use.
+  // A microtask, because `load` may use the constant that the new store is about to be assigned to.
   if (isOpen) queueMicrotask(() => runStep(resource, 'load'));
 }
 

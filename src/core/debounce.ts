@@ -24,19 +24,20 @@ export function debouncePerAccount(request: () => unknown, firstAfterMs = 0): ()
     const burst = accountBurst();
     const schedule = (ms: number) => {
       clearTimeout(burst.timer);
-      burst.timer = setTimeout(handleTimeout, ms);
+      burst.timer = setTimeout(sendOrEndBurst, ms);
     };
-    const handleTimeout = () => {
+    /** Sends the pending request; without one, the burst is over. */
+    const sendOrEndBurst = () => {
       burst.timer = undefined;
       if (burst.dueAt === null) return;
       burst.dueAt = null;
       schedule(QUIET_MS);
       request();
     };
-    const isFirst = burst.timer === undefined;
-    burst.dueAt ??= Date.now() + (isFirst ? firstAfterMs : MAX_WAIT_MS);
+    const isFirstOfBurst = burst.timer === undefined;
+    burst.dueAt ??= Date.now() + (isFirstOfBurst ? firstAfterMs : MAX_WAIT_MS);
     const remainingMs = burst.dueAt - Date.now();
-    if (remainingMs <= 0) handleTimeout();
+    if (remainingMs <= 0) sendOrEndBurst();
     else schedule(Math.min(QUIET_MS, remainingMs));
   };
 }

@@ -66,8 +66,8 @@ onAccountScopeChange((scope) => {
 
 function persistValues() {
   const scope = getActiveAccountScope();
-  // Values that this page has not used are passed on to the next: it may close before anyone signs in or a
-  // screen opens.
+  // Values that this page has not read are passed on to the next one: this page may close before anyone signs
+  // in, or before the screen that reads them opens.
   const values = {
     ...getPersistedValues(),
     ...Object.fromEntries([...valueGetters].map(([name, getValue]) => [name, getValue()])),

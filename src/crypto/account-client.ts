@@ -26,7 +26,7 @@ export function createAccountClient(): AccountClient {
   };
   return {
     userId: getActiveAccountScope(),
-    throwIfChanged: throwIfChanged,
+    throwIfChanged,
     get: <T>(path: string) => request(() => apiClient.get<T>(path, AUTH_IN_DECOY_MODE)),
     post: <T>(path: string, body: object) => request(() => apiClient.post<T>(path, body, AUTH_IN_DECOY_MODE)),
     put: <T>(path: string, body: object) => request(() => apiClient.put<T>(path, body, AUTH_IN_DECOY_MODE)),

@@ -80,6 +80,7 @@ export function setBackupRenewal(renew: typeof renewBackups) {
 
 interface Memory {
   state: { value: AccountKeyState | null; at: number } | null;
+  /** When the key was last requested from other devices. */
   lastRequestAt: number;
   /** The archived key, and the salt of the password it is encrypted with. */
   archived: { kid: string; salt: string } | null;
@@ -288,7 +289,7 @@ async function decryptArchive(operation: KeyOperation): Promise<ArchiveResult> {
   return { status: 'decrypted', key };
 }
 
-/** Returns whether the key is archived with the current password: changing it may have deleted the archive. */
+/** Returns whether the key is archived with the current password. A password change may delete the archive. */
 const isArchived = ({ archived }: Memory, { kid }: AccountKey) =>
   archived?.kid === kid && sessionPasswordKey(archived.salt) !== null;
 
@@ -296,7 +297,7 @@ const isArchived = ({ archived }: Memory, { kid }: AccountKey) =>
 function syncArchive(operation: KeyOperation, key: AccountKey): Promise<void> {
   const { memory } = operation;
   if (!hasSessionPasswordKey() || isArchived(memory, key)) return Promise.resolve();
-  memory.archiving ??= archive(operation, key)
+  memory.archiving ??= uploadArchive(operation, key)
     .catch((error) => log('writing the archive failed', { error: String(error) }))
     .finally(() => {
       memory.archiving = null;
@@ -304,7 +305,7 @@ function syncArchive(operation: KeyOperation, key: AccountKey): Promise<void> {
   return memory.archiving;
 }
 
-async function archive(operation: KeyOperation, key: AccountKey): Promise<void> {
+async function uploadArchive(operation: KeyOperation, key: AccountKey): Promise<void> {
   const { account, memory, userId } = operation;
   const current = await readArchive(operation);
   if (!current) return deleteStoredPasswordKey(); // without archives, the password key is not needed
@@ -323,8 +324,10 @@ async function archive(operation: KeyOperation, key: AccountKey): Promise<void> 
     await account.put('/account-keys/archive', encryptedArchive);
   }
   if (key.keyVersion > 1) await renewBackups(key);
-  memory.archived = { kid: key.kid, salt: current.kdf.salt }; // until this point, the next caller starts over
-  await deleteStoredPasswordKey(); // until this point, the next app start does, too
+  // Only now: if a step above fails, the next caller repeats them all, or the next app start does, which needs
+  // the stored password key.
+  memory.archived = { kid: key.kid, salt: current.kdf.salt };
+  await deleteStoredPasswordKey();
 }
 
 /**
@@ -334,7 +337,8 @@ async function archive(operation: KeyOperation, key: AccountKey): Promise<void> 
 export async function getAccountKeyById(kid: string): Promise<AccountKey | null> {
   const current = await getAccountKey().catch(() => null);
   if (current?.kid === kid) return current;
-  for (let keyVersion = (current?.keyVersion ?? 1) + 1; keyVersion > 0; keyVersion--) {
+  const newestVersion = (current?.keyVersion ?? 1) + 1; // another tab may already have stored the next version
+  for (let keyVersion = newestVersion; keyVersion > 0; keyVersion--) {
     const stored = await readStoredKey(STORE_ID, keyVersion);
     if (stored?.kid === kid) return stored;
   }
@@ -387,7 +391,8 @@ export async function isAccountKeyElsewhere(): Promise<boolean> {
     lookUpState(operation, { force: true }),
     readArchive(operation),
   ]);
-  return state !== null && isOnOtherDevice(state, deviceId) && current !== null && !current.archive;
+  const isArchiveMissing = current !== null && !current.archive;
+  return isArchiveMissing && state !== null && isOnOtherDevice(state, deviceId);
 }
 
 /**

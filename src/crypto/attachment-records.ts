@@ -12,6 +12,8 @@ export const MEDIA_RECORD_PLAIN_BYTES = 1_048_576;
 export const MEDIA_RECORD_OVERHEAD_BYTES = 44;
 const LENGTH_BYTES = 4;
 const NONCE_BYTES = 24;
+/** The last 8 bytes of a nonce are the record's index. */
+const COUNTER_OFFSET = 16;
 const CIPHERTEXT_OFFSET = LENGTH_BYTES + NONCE_BYTES;
 const FULL_RECORD_BYTES = MEDIA_RECORD_PLAIN_BYTES + MEDIA_RECORD_OVERHEAD_BYTES;
 
@@ -33,7 +35,7 @@ export async function generateFileKeyB64(): Promise<string> {
 /** Nonces never repeat, because each key encrypts only one file. The same file gives the same bytes again. */
 export function counterNonce(index: number): Uint8Array {
   const nonce = new Uint8Array(NONCE_BYTES);
-  new DataView(nonce.buffer).setBigUint64(16, BigInt(index));
+  new DataView(nonce.buffer).setBigUint64(COUNTER_OFFSET, BigInt(index));
   return nonce;
 }
 
@@ -47,8 +49,9 @@ export function encryptCipherRecord(plain: Uint8Array, index: number, key: Uint8
 
 /** Earlier versions wrote random nonces. A counter that does not match means that records were reordered. */
 function checkNonce(nonce: Uint8Array, index: number) {
-  if (nonce.subarray(0, 16).some((byte) => byte !== 0)) return;
-  if (new DataView(nonce.buffer, nonce.byteOffset).getBigUint64(16) !== BigInt(index)) {
+  const isRandom = nonce.subarray(0, COUNTER_OFFSET).some((byte) => byte !== 0);
+  if (isRandom) return;
+  if (new DataView(nonce.buffer, nonce.byteOffset).getBigUint64(COUNTER_OFFSET) !== BigInt(index)) {
     throw new Error('the record belongs to another position in the file');
   }
 }

@@ -67,7 +67,7 @@ afterEach(() => {
   setActiveAccountScope(null);
 });
 
-test.each([
+test.each<[text: string, repliesTo: string | null, readers: string[], lookedUpName: string | null]>([
   ['просто текст', null, ['all'], null],
   ['  /start', null, ['news', 'broken', 'all'], null],
   ['@News_Bot, привет', null, ['news', 'all'], null],
@@ -80,11 +80,11 @@ test.each([
   ['@ab', null, ['all'], null],
   ['@Some_One и @news_bot', null, ['news', 'all', 'guest'], 'some_one'],
   ['спроси @Some-One.', null, ['all', 'guest'], 'some-one'],
-])('%j in reply to %s is encrypted for %j', async (text, replyTo, names, lookedUp) => {
-  const recipients = await botsToSealTo('c1', text, replyTo);
-  expect(recipients.map(({ botUserId }) => botUserId)).toEqual(names);
+])('%j in reply to %s is encrypted for %j', async (text, repliesTo, readers, lookedUpName) => {
+  const recipients = await botsToSealTo('c1', text, repliesTo);
+  expect(recipients.map(({ botUserId }) => botUserId)).toEqual(readers);
   const lookups = requestedPaths.filter((path) => path.includes('guest-bots'));
-  expect(lookups).toEqual(lookedUp ? [`/conversations/c1/e2e/guest-bots?usernames=${lookedUp}`] : []);
+  expect(lookups).toEqual(lookedUpName ? [`/conversations/c1/e2e/guest-bots?usernames=${lookedUpName}`] : []);
 });
 
 const encrypt = (plaintext: string) =>
@@ -148,10 +148,10 @@ function serveHistory(ciphertext: string, messageHeader: KeyV2Header | null, pag
   };
 }
 
-test.each([
-  ['everything from the last week', 0, 450],
+test.each<[description: string, rejectedPost: number, readableCount: number]>([
+  ['everything from the last week', Number.POSITIVE_INFINITY, 450],
   ['what the server accepted before it rejected a request', 2, 200],
-])('a new assistant can read %s', async (_, rejectedPost, updated) => {
+])('a new assistant can read %s', async (_, rejectedPost, readableCount) => {
   const { ciphertext, messageHeader } = await encrypt('Привет');
   serveHistory(ciphertext, messageHeader, 5);
   const getWrapPosts = () => posted.filter(({ path }) => path === '/conversations/c1/e2e/bot-wraps');
@@ -159,10 +159,8 @@ test.each([
     if (getWrapPosts().length === rejectedPost) throw new ApiError(403);
     return { updatedCount: getWrapPosts().at(-1)?.body.wraps?.length };
   };
-  expect(await sealRecentHistoryToBot('c1', 'news')).toBe(updated);
-  expect(getWrapPosts().map(({ body }) => body.wraps?.length)).toEqual(
-    [200, 200, 50].slice(0, rejectedPost || 3),
-  );
+  expect(await sealRecentHistoryToBot('c1', 'news')).toBe(readableCount);
+  expect(getWrapPosts().map(({ body }) => body.wraps?.length)).toEqual([200, 200, 50].slice(0, rejectedPost));
   // One bot could read this message from the start, the other is not in the chat.
   expect(await sealRecentHistoryToBot('c1', 'all')).toBe(0);
   expect(await sealRecentHistoryToBot('c1', 'guest')).toBe(0);

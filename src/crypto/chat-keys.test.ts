@@ -265,7 +265,7 @@ test('a device that lacks a key receives it from another one', async () => {
   expect(await late.decrypt(message)).toMatchObject({ text: 'Привет' });
 });
 
-test('a device that was asked too early shares the key with its next message', async () => {
+test('a device that lacked a requested key shares it with its next message', async () => {
   const { people, chat } = await createPeople();
   const old = [await signIn(people[0]), await signIn(people[1])] as const;
   await old[0].encrypt(chat, 'Привет');

@@ -52,8 +52,9 @@ interface MissingKey {
   retryDelayMs?: number;
   /** The id of a received key that could not be decrypted, and whether the server was informed. */
   undecryptable?: { keyId: string; isReported: boolean };
-  /** Since when it has been missing for sending, and when it was last given up. */
+  /** Since when messages have been waiting for it. */
   missingSince?: number;
+  /** When a sender last gave up waiting and tried to switch to the next version. */
   replacedAt?: number;
 }
 
@@ -98,9 +99,9 @@ export async function withLocalKeysOnly<T>(task: () => Promise<T>): Promise<T> {
   }
 }
 
-/** Returns the name under which every device stores the key. For "meta", nothing follows "_b_". */
+/** Returns the name under which every device stores the key: "_b_" is followed by the bot's id, if any. */
 export const getStoreId = (conversationId: string, slot: string) =>
-  slot ? `${conversationId}_b_${slot.slice(4)}` : conversationId;
+  slot ? `${conversationId}_b_${slot.slice('bot:'.length)}` : conversationId;
 
 const getMissingKeyId = (conversationId: string, keyVersion: number, slot: string) =>
   `${conversationId}|${slot}|${keyVersion}`;
@@ -257,16 +258,16 @@ async function requestKeyFromMembers(account: AccountClient, conversationId: str
 async function requestMissingKeysFromUser(userId: string): Promise<void> {
   const account = createAccountClient();
   const { requestedAt, missing } = chatMemory();
-  const isMissingKey = (id: string) => listMissingKeys(id).some(({ failedAt }) => failedAt !== undefined);
+  const hasMissingKey = (id: string) => listMissingKeys(id).some(({ failedAt }) => failedAt !== undefined);
   if (missing.size === 0) return;
   for (const { conversationId, type } of await listChatsWith(userId)) {
-    if (!isMissingKey(conversationId)) continue;
+    if (!hasMissingKey(conversationId)) continue;
     if (type === 'direct') requestedAt.delete(conversationId);
     // In a large group, someone comes online all the time: its members still receive at most one request per
     // minute.
     setTimeout(
       () => {
-        if (isMissingKey(conversationId)) void requestKeyFromMembers(account, conversationId);
+        if (hasMissingKey(conversationId)) void requestKeyFromMembers(account, conversationId);
       },
       timeLeft(requestedAt.get(conversationId) ?? 0, KEY_REQUEST_INTERVAL_MS),
     );
@@ -344,8 +345,8 @@ function hasKnownSender(senders: PublicDevice[], encryptedKey: string) {
 
 /**
  * Returns whether to switch to the next key version because the active key is unavailable: its envelope
- * cannot be decrypted, or no one has provided it for a while. If the server rejects the next version, the
- * switch is tried again after a minute.
+ * cannot be decrypted, or no one has provided it for a while. After returning true, it returns false for a
+ * minute: the server may reject the next version.
  */
 export function shouldReplaceKey(conversationId: string, keyVersion: number, slot: string): boolean {
   const key = getOrCreateMissingKey(conversationId, keyVersion, slot);

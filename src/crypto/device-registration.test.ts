@@ -1,5 +1,6 @@
 import { ed25519 } from '@noble/curves/ed25519.js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { joinModelLabel } from './device-registration';
 import { base64ToBytes } from './encoding';
 
 type Body = Record<string, string>;
@@ -144,4 +145,13 @@ test('a device id that arrives after an account switch is not stored for the nex
   await expect(app.ensureDeviceRegistered()).rejects.toThrow('account has changed');
   expect(await app.getLocalDeviceState()).toBeNull();
   expect(requests()).toEqual(['/devices/register']);
+});
+
+test.each([
+  ['Samsung', 'Galaxy S21', 'Samsung Galaxy S21'],
+  ['Samsung', ' samsung SM-G991B', 'samsung SM-G991B'],
+  ['Samsung', null, 'Samsung'],
+  ['', '', undefined],
+])('the manufacturer %j and the model %j are displayed as %j', (manufacturer, model, label) => {
+  expect(joinModelLabel(manufacturer, model)).toBe(label);
 });

@@ -64,8 +64,9 @@ async function registerIfNeeded(requests: ReturnType<typeof accountRequests>): P
   const account = createAccountClient();
   const findRegistration = async () => {
     const deviceState = await getLocalDeviceState();
-    if (!deviceState || !(requests.hasKeys || (await hasDeviceKeys()))) return null;
-    requests.hasKeys = true;
+    if (!deviceState) return null;
+    requests.hasKeys ||= await hasDeviceKeys();
+    if (!requests.hasKeys) return null;
     return { deviceId: deviceState.deviceId, isNewRegistration: false };
   };
   // Tabs share one device, even if they start at the same time.
@@ -127,7 +128,8 @@ export function joinModelLabel(
   const maker = manufacturer?.trim() ?? '';
   const name = model?.trim() ?? '';
   if (!name) return maker || undefined;
-  return maker && !name.toLowerCase().startsWith(maker.toLowerCase()) ? `${maker} ${name}` : name;
+  const includesMaker = name.toLowerCase().startsWith(maker.toLowerCase());
+  return includesMaker ? name : `${maker} ${name}`;
 }
 
 async function uploadPrekeys(account: AccountClient, deviceId: string): Promise<void> {

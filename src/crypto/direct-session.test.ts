@@ -28,7 +28,10 @@ beforeEach(() => {
 });
 afterEach(() => setActiveAccountScope(null));
 
-/** Acts as the side that starts a session and sends; the app itself only receives. */
+/**
+ * Acts as the side that starts a session and sends; the app itself only receives. Returns a function that
+ * encrypts the message at a position of the chain.
+ */
 async function startSession({ withPrekey = false } = {}) {
   const [prekey] = withPrekey ? await getOrCreateOneTimePrekeys(1) : [];
   const ephemeral = randomBytes(32);
@@ -48,7 +51,7 @@ async function startSession({ withPrekey = false } = {}) {
     senderEphemeralPublicKey: bytesToBase64(x25519.getPublicKey(ephemeral)),
     usedOneTimePrekeyPublicKey: prekey?.publicKey ?? null,
   };
-  return (chainIndex: number, text: string, isInit = false) => {
+  return (chainIndex: number, text: string, { isInit = false } = {}) => {
     let step = advanceChain(deriveChains(root).chainAtoB);
     for (let index = 0; index < chainIndex; index++) step = advanceChain(step.nextChainKey);
     const nonce = randomBytes(24);
@@ -73,10 +76,10 @@ const decrypt = async (message: { ciphertext: string; messageHeader: unknown }) 
 
 test('messages are decrypted in order, gaps are skipped, and repeated messages are rejected', async () => {
   const encrypt = await startSession({ withPrekey: true });
-  const first = encrypt(0, 'раз', true);
+  const first = encrypt(0, 'раз', { isInit: true });
   expect(await decrypt(encrypt(1, 'рано'))).toBe('no local session and message is not a session-init');
   expect(await decrypt(first)).toBe('раз');
-  expect(await decrypt(encrypt(1, 'два', true))).toBe('два');
+  expect(await decrypt(encrypt(1, 'два', { isInit: true }))).toBe('два');
   expect(await decrypt(encrypt(4, 'пять'))).toBe('пять');
   expect(await decrypt(first)).toBe('chain-index-behind-local-state');
   expect(await decrypt(encrypt(5, 'шесть'))).toBe('шесть');
@@ -85,10 +88,10 @@ test('messages are decrypted in order, gaps are skipped, and repeated messages a
 test.each([true, false])(
   'a first message repeated after a newer session has started changes nothing (one-time prekey: %s)',
   async (withPrekey) => {
-    const first = (await startSession({ withPrekey }))(0, 'раз', true);
+    const first = (await startSession({ withPrekey }))(0, 'раз', { isInit: true });
     expect(await decrypt(first)).toBe('раз');
     const encrypt = await startSession({ withPrekey });
-    expect(await decrypt(encrypt(0, 'заново', true))).toBe('заново');
+    expect(await decrypt(encrypt(0, 'заново', { isInit: true }))).toBe('заново');
     const stored = await loadSessionState('c1');
     expect(await decrypt(first)).not.toBe('раз');
     expect(await loadSessionState('c1')).toEqual(stored);
@@ -98,10 +101,10 @@ test.each([true, false])(
 
 test('a message that cannot be decrypted leaves the session unchanged', async () => {
   const encrypt = await startSession();
-  await decrypt(encrypt(0, 'раз', true));
+  await decrypt(encrypt(0, 'раз', { isInit: true }));
   const stored = await loadSessionState('c1');
   const encryptInOtherSession = await startSession({ withPrekey: true });
-  const { ciphertext, messageHeader } = encryptInOtherSession(0, 'чужое', true);
+  const { ciphertext, messageHeader } = encryptInOtherSession(0, 'чужое', { isInit: true });
   const invalidMessages = [
     { ciphertext: encrypt(1, 'x').ciphertext, messageHeader },
     { ciphertext, messageHeader: { ...messageHeader, usedOneTimePrekeyPublicKey: identityPublicKey } },
@@ -123,15 +126,15 @@ test('a message that cannot be decrypted leaves the session unchanged', async ()
 test('a new session requires the identity its sender published, as long as the server lists that device', async () => {
   const encrypt = await startSession();
   published = [{ deviceId: 'd1', identityPublicKey: bytesToBase64(ed25519.getPublicKey(senderKey)) }];
-  expect(await decrypt(encrypt(0, 'раз', true))).toBe('sender-identity-not-published');
+  expect(await decrypt(encrypt(0, 'раз', { isInit: true }))).toBe('sender-identity-not-published');
   expect(await loadSessionState('c1')).toBeNull();
   published = [];
-  expect(await decrypt(encrypt(0, 'раз', true))).toBe('раз');
+  expect(await decrypt(encrypt(0, 'раз', { isInit: true }))).toBe('раз');
 });
 
 test('a message can be decrypted from the local database, and its text remains available after that', async () => {
   const encrypt = await startSession();
-  const { ciphertext, messageHeader } = encrypt(0, 'раз', true);
+  const { ciphertext, messageHeader } = encrypt(0, 'раз', { isInit: true });
   const stored = {
     messageId: 'm1',
     conversationId: 'c1',

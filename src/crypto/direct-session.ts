@@ -149,8 +149,9 @@ export async function decodeDirectRatchetEnvelope(message: {
   }
   const isInit = header.type === 'session-init';
   const stored = await loadSessionState(conversationId);
+  const isOtherSession = header.senderEphemeralPublicKey !== stored?.originEphemeralPublicKey;
   let session = stored;
-  if (!session || (isInit && header.senderEphemeralPublicKey !== session.originEphemeralPublicKey)) {
+  if (!session || (isInit && isOtherSession)) {
     if (!isInit) return createFailure('no local session and message is not a session-init');
     try {
       const peer = { peerUserId: senderId ?? '', peerDeviceId: senderDeviceId ?? 'unknown-device' };
@@ -163,6 +164,7 @@ export async function decodeDirectRatchetEnvelope(message: {
   }
 
   const { receiveChainIndex, earlierSessions, originEphemeralPublicKey } = session;
+  // An earlier session can be established again from its first message, but not read the same messages again.
   const nextIndex = Math.max(receiveChainIndex, earlierSessions?.[originEphemeralPublicKey] ?? 0);
   if (header.chainIndex < nextIndex) return createFailure('chain-index-behind-local-state');
   const steps = header.chainIndex - receiveChainIndex + 1;
@@ -178,17 +180,17 @@ export async function decodeDirectRatchetEnvelope(message: {
     log('the message could not be decrypted', { conversationId });
     return createFailure('aead-decrypt-failed');
   }
-  const isNew = session !== stored;
-  if (isNew && senderId && senderDeviceId) {
+  const isNewSession = session !== stored;
+  if (isNewSession && senderId && senderDeviceId) {
     const isGenuine = await isPublishedIdentity(senderId, senderDeviceId, header.senderIdentityPublicKey);
     if (!isGenuine) return createFailure('sender-identity-not-published');
   }
-  const advanced = {
+  const advancedSession = {
     ...session,
     receiveChainKey: bytesToBase64(step.nextChainKey),
     receiveChainIndex: header.chainIndex + 1,
   };
-  await saveSession(account, advanced, isNew);
+  await saveSession(account, advancedSession, isNewSession);
   if (isInit && header.usedOneTimePrekeyPublicKey) {
     await markOneTimePrekeyConsumedLocally(header.usedOneTimePrekeyPublicKey).catch((error) =>
       log('marking a prekey as used failed', { error: String(error) }),
@@ -197,9 +199,9 @@ export async function decodeDirectRatchetEnvelope(message: {
   return { status: 'decoded', text };
 }
 
-async function saveSession(account: AccountClient, session: DirectSessionState, isNew: boolean) {
+async function saveSession(account: AccountClient, session: DirectSessionState, isNewSession: boolean) {
   account.throwIfChanged();
-  if (isNew) await saveLocalSessionMarker(session);
+  if (isNewSession) await saveLocalSessionMarker(session);
   account.throwIfChanged();
   // Must come last: once the chain has advanced, this message can never be decrypted again.
   await saveSessionState(session);

@@ -19,13 +19,13 @@ async function startApp(response: object | { status: number; message: string }) 
 }
 
 test.each([
-  ['a chat that cannot have keys', chat, 300],
-  ['a chat that may get a key', { ...chat, eligible: true }, 20],
-  ['a chat with a key', { ...chat, keyVersion: 1, keyId: 'k1' }, 20],
-])('the state of %s is requested again after a while', async (_, state, seconds) => {
+  ['a chat that cannot have keys', 300, chat],
+  ['a chat that may get a key', 20, { ...chat, eligible: true }],
+  ['a chat with a key', 20, { ...chat, keyVersion: 1, keyId: 'k1' }],
+])('the state of %s is cached for %i seconds', async (_, seconds, state) => {
   const { lookUp, requests } = await startApp(state);
-  for (const passed of [0, seconds - 1, 2]) {
-    vi.setSystemTime(Date.now() + passed * 1000);
+  for (const elapsedSeconds of [0, seconds - 1, 2]) {
+    vi.setSystemTime(Date.now() + elapsedSeconds * 1000);
     expect(await lookUp('c1')).toEqual(state);
   }
   expect(requests).toHaveLength(2);
@@ -46,7 +46,7 @@ test('sending never waits for the state: it is refreshed while the user types', 
 test.each([
   ['no such chat', 2],
   ['Cannot GET /conversations/c1/e2e', 1],
-])('after a 404 with "%s", two chats take %i requests', async (message, count) => {
+])('after a 404 with "%s", looking up two chats takes %i requests', async (message, count) => {
   const { lookUp, requests } = await startApp({ status: 404, message });
   expect([await lookUp('c1'), await lookUp('c2')]).toEqual([null, null]);
   expect(requests).toHaveLength(count);

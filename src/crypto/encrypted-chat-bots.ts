@@ -22,8 +22,8 @@ export async function botsToSealTo(
     ({ readsAll, botUserId, username }) =>
       readsAll || isCommand || botUserId === replyToSenderId || mentioned.has(username.toLowerCase()),
   );
-  const members = new Set(bots.map(({ username }) => username.toLowerCase()));
-  const unknownNames = [...mentioned].filter((name) => !members.has(name));
+  const memberNames = new Set(bots.map(({ username }) => username.toLowerCase()));
+  const unknownNames = [...mentioned].filter((name) => !memberNames.has(name));
   if (unknownNames.length === 0) return recipients;
   try {
     const guests = await account.get<{ bots: E2eBot[] }>(

@@ -44,16 +44,16 @@ const portable: NativeSodium = {
   aeadDecrypt: (key, nonce, sealed, associated) => xchacha20poly1305(key, nonce, associated).decrypt(sealed),
 };
 
-test.each<[string, Partial<NativeSodium>, boolean]>([
-  ['matches the portable cipher', {}, true],
+test.each<[behaviour: string, isAccepted: boolean, changes: Partial<NativeSodium>]>([
+  ['matches the portable cipher', true, {}],
   [
     'ignores the label',
-    { aeadEncrypt: (...sealing) => portable.aeadEncrypt(...withoutLabel(sealing)) },
     false,
+    { aeadEncrypt: (...sealing) => portable.aeadEncrypt(...withoutLabel(sealing)) },
   ],
-  ['accepts an altered ciphertext', { aeadDecrypt: decryptAnything }, false],
-  ['is not available', { aeadDecrypt: undefined }, false],
-])('a native library that %s', (_, changes, isAccepted) => {
+  ['accepts an altered ciphertext', false, { aeadDecrypt: decryptAnything }],
+  ['is not available', false, { aeadDecrypt: undefined }],
+])('a native library that %s is used: %s', (_, isAccepted, changes) => {
   expect(matchesPortable({ ...portable, ...changes } as NativeSodium)).toBe(isAccepted);
 });
 

@@ -26,7 +26,10 @@ vi.stubGlobal('sessionStorage', {
 });
 
 beforeEach(() => {
-  [stored, uploads, indexRequests, errorStatuses] = [[], [], 0, []];
+  stored = [];
+  uploads = [];
+  indexRequests = 0;
+  errorStatuses = [];
   vi.useFakeTimers();
 });
 afterEach(() => {
@@ -126,11 +129,16 @@ test('a server without backups is queried only once', async () => {
 
 test('keys that a page could not upload stay pending on the next pages until they are queued again', async () => {
   const pendingByPage: string[][] = [];
-  for (const isKeyUsed of [true, false, true]) {
+  const visits = [
+    { isKeyUsed: true, seconds: 0 },
+    { isKeyUsed: false, seconds: 0 },
+    { isKeyUsed: true, seconds: 4 }, // long enough for the upload
+  ];
+  for (const { isKeyUsed, seconds } of visits) {
     const page = await startApp();
     pendingByPage.push(page.listPendingKeyBackups().map(({ conversationId }) => conversationId));
     if (isKeyUsed) page.queueChatKeyBackup({ ...chatKey, conversationId: 'c1' });
-    if (pendingByPage.length === 3) await passSeconds(4);
+    await passSeconds(seconds);
     page.hidePage();
   }
   pendingByPage.push((await startApp()).listPendingKeyBackups().map(({ conversationId }) => conversationId));

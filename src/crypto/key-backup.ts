@@ -155,8 +155,9 @@ async function uploadQueue(backup: Backup, account: AccountClient): Promise<void
   for (const [entryId, entry] of backup.queue) {
     const { conversationId, slot, keyVersion, kid, key } = entry;
     const existing = index.get(entryId);
-    // If the server has another key of the same version, that one counts.
-    if (existing && (existing.keyId !== kid || existing.accountKeyId === accountKey.kid)) {
+    const isBackedUp = existing?.accountKeyId === accountKey.kid;
+    const hasOtherKey = existing && existing.keyId !== kid; // the first key that was backed up is never replaced
+    if (isBackedUp || hasOtherKey) {
       backup.queue.delete(entryId);
       continue;
     }

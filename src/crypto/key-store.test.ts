@@ -1,7 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { getItem, setItem } from '@/platform/secure-store';
-import { joinModelLabel } from './device-registration';
 import {
   getOneTimePrekeyPrivateKey,
   getOrCreateDeviceIdentity,
@@ -64,13 +63,4 @@ test('tasks run in order, and a failing one does not block the next', async () =
   await expect(failing).rejects.toThrow('no');
   await next;
   expect(order).toEqual([0, 1, 2]);
-});
-
-test.each([
-  ['Samsung', 'Galaxy S21', 'Samsung Galaxy S21'],
-  ['Samsung', ' samsung SM-G991B', 'samsung SM-G991B'],
-  ['Samsung', null, 'Samsung'],
-  ['', '', undefined],
-])('the manufacturer %j and the model %j are displayed as %j', (manufacturer, model, label) => {
-  expect(joinModelLabel(manufacturer, model)).toBe(label);
 });
