@@ -95,7 +95,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
     let lastReport = 0;
     /** The latest report about each message. */
     const reports = new Map<string, { number: number; exists: boolean }>();
-    let lastSummary = 0;
+    let lastSummaryRequest = 0;
     const responseGuard = createStaleResponseGuard();
 
     const hasNewerReport = (id: string, report: number) => (reports.get(id)?.number ?? 0) > report;
@@ -116,12 +116,13 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
       id: string,
       { exists, existedBefore }: { exists: boolean; existedBefore: boolean },
     ): number {
-      const reportedBefore = reports.get(id)?.exists;
+      const existsInLastReport = reports.get(id)?.exists;
       lastReport += 1;
       reports.set(id, { number: lastReport, exists });
       responseGuard.invalidate(conversationId);
-      if (get().byConversation[conversationId] || reportedBefore === exists) return lastReport;
-      const difference = Number(exists) - Number(reportedBefore ?? existedBefore);
+      const isListLoaded = get().byConversation[conversationId] !== undefined; // its length is the count
+      if (isListLoaded || existsInLastReport === exists) return lastReport;
+      const difference = Number(exists) - Number(existsInLastReport ?? existedBefore);
       set(({ countByConversation }) => ({
         countByConversation: {
           ...countByConversation,
@@ -151,10 +152,10 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
     }
 
     async function update(conversationId: string, id: string, change: ScheduledMessageUpdateBody) {
-      const reportBefore = lastReport;
+      const lastReportAtStart = lastReport;
       const record = await updateScheduledMessage(conversationId, id, change);
       const isListed = get().byConversation[conversationId]?.some((row) => row.id === id);
-      if (isListed && !hasNewerReport(id, reportBefore)) await applyRecord(record, { isNew: false });
+      if (isListed && !hasNewerReport(id, lastReportAtStart)) await applyRecord(record, { isNew: false });
     }
 
     async function attempt(action: () => Promise<unknown>): Promise<ScheduleResult> {
@@ -171,11 +172,11 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
       ...EMPTY,
 
       async loadSummary() {
-        lastSummary += 1;
-        const summary = lastSummary;
+        lastSummaryRequest += 1;
+        const request = lastSummaryRequest;
         try {
           const counts = await getScheduledSummary();
-          if (summary !== lastSummary) return; // outdated: another one was requested after a newer report
+          if (request !== lastSummaryRequest) return; // outdated: another one was requested after a newer report
           const listLengths = Object.entries(get().byConversation).map(([id, rows]) => [id, rows.length]);
           set({ countByConversation: { ...counts, ...Object.fromEntries(listLengths) } });
         } catch (error) {
@@ -211,7 +212,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
         return attempt(async () => {
           const checkAccount = createAccountGuard();
           const { deviceId } = await ensureDeviceRegistered();
-          const reportBefore = lastReport;
+          const lastReportAtStart = lastReport;
           const requestKey = JSON.stringify([context.conversationId, request]);
           const post = (clientMessageId: string) =>
             retryOnOutdatedKey(context.conversationId, async () => {
@@ -233,7 +234,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
               });
             });
           const record = await sendIdempotent(requestKey, post);
-          if (!hasNewerReport(record.id, reportBefore)) await applyRecord(record, { isNew: true });
+          if (!hasNewerReport(record.id, lastReportAtStart)) await applyRecord(record, { isNew: true });
         });
       },
 
@@ -257,9 +258,12 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
           if (!get().byConversation[conversationId]) await get().loadForConversation(conversationId);
           const rows = get().byConversation[conversationId];
           if (!rows) throw new Error('the scheduled messages are not loaded');
-          const edited = rows.find((row) => row.id === id);
+          const editedMessage = rows.find((row) => row.id === id);
           await retryOnOutdatedKey(conversationId, async () => {
-            const encrypted = await encryptContent(context, buildEditedContent(edited?.renderText, text, []));
+            const encrypted = await encryptContent(
+              context,
+              buildEditedContent(editedMessage?.renderText, text, []),
+            );
             checkAccount();
             await update(conversationId, id, encrypted);
           }).catch(async (error) => {
@@ -293,10 +297,10 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
 
       sendNow: (conversationId, id) =>
         attempt(async () => {
-          const reportBefore = lastReport;
+          const lastReportAtStart = lastReport;
           const message = await sendScheduledMessageNow(conversationId, id);
           // A repeating message may have been sent and scheduled again before this response.
-          if (hasNewerReport(id, reportBefore)) return;
+          if (hasNewerReport(id, lastReportAtStart)) return;
           get().applyServerEvent({
             type: 'sent',
             conversationId,

@@ -43,8 +43,8 @@ test('a change made before anything was loaded keeps all other rules', async () 
   const change = store().setRule({ kind: 'chat', conversationId: 'a' }, null);
   expect(store().rules).toEqual([rule(null, { conversationId: 'a' })]);
   await Promise.all([change, store().setRule({ kind: 'space', spaceId: 's' }, 'other')]);
-  const all = [rule('any'), rule(null, { conversationId: 'a' }), rule('other', { spaceId: 's' })];
-  expect([server.settings.rules, store().rules]).toEqual([all, all]);
+  const allRules = [rule('any'), rule(null, { conversationId: 'a' }), rule('other', { spaceId: 's' })];
+  expect([server.settings.rules, store().rules]).toEqual([allRules, allRules]);
   await store().setRule({ kind: 'chat', conversationId: 'a' }, undefined);
   await store().setRule({ kind: 'default' }, null);
   expect(server.settings.rules).toEqual([rule('other', { spaceId: 's' })]);
@@ -71,15 +71,15 @@ test.each([0, 1])(
     server.delay = new Promise((resolve) => {
       release = resolve;
     });
-    const before = responseCount === 0 ? store().load() : null;
+    const earlierLoad = responseCount === 0 ? store().load() : null;
     const change = store().setRule({ kind: 'default' }, 'other');
-    const others = store().setPaused(true);
+    const otherChange = store().setPaused(true);
     setActiveAccountScope('boris');
     const settingsOfBoris = structuredClone(server.settings);
     release();
-    await before;
+    await earlierLoad;
     await expect(change).rejects.toThrow(AccountChangedError);
-    await expect(others).rejects.toThrow(AccountChangedError);
+    await expect(otherChange).rejects.toThrow(AccountChangedError);
     expect(server.settings).toEqual(settingsOfBoris);
     expect(store()).toMatchObject({ loaded: false, rules: [], paused: false });
   },

@@ -31,11 +31,11 @@ export const useSecretariesStore = createAccountStore<SecretariesState>((set) =>
   let changes: ((current: Settings) => Settings)[] = [];
   let serverSettings: SecretariesSettings = { paused: false, rules: [], botUserIds: [] };
 
-  const show = () =>
-    set({
-      ...serverSettings,
-      ...changes.reduce<Settings>((current, change) => change(current), serverSettings),
-    });
+  function show() {
+    let settings: Settings = serverSettings;
+    for (const change of changes) settings = change(settings);
+    set({ ...serverSettings, ...settings });
+  }
 
   /**
    * The server only stores complete lists. Each change is applied to the list that it has just returned, so
@@ -75,6 +75,7 @@ export const useSecretariesStore = createAccountStore<SecretariesState>((set) =>
     setRule: (scope, botUserId) =>
       save(({ paused, rules }) => {
         const others = rules.filter((rule) => !matchesScope(rule, scope));
+        // Without a default rule, no bot replies either.
         const needsRule = botUserId || (botUserId === null && scope.kind !== 'default');
         return { paused, rules: needsRule ? [...others, createRule(scope, botUserId)] : others };
       }),
@@ -82,7 +83,7 @@ export const useSecretariesStore = createAccountStore<SecretariesState>((set) =>
   };
 });
 
-/** Gives a bot that starts to reply in a chat access to its last days. */
+/** Gives each bot that starts to reply in a chat access to the last days of that chat. */
 async function shareHistoryWithNewBots(before: Settings, after: Settings) {
   const isSameAccount = createAccountCheck();
   const since = serverNow() - RECENT_MS;

@@ -55,11 +55,16 @@ test('every chat gets all messages in order, with its own copies of the files', 
   for (const id of ['home', 'work']) {
     const sent = sentTo(id);
     expect(sent.map(([, , , author]) => author)).toEqual([null, 'anna', 'anna', 'boris']);
-    const [caption, place, photo, question] = sent.map(([, text]) => parseAttachmentMessage(text));
-    expect(caption).toEqual({ caption: 'Смотри', attachments: [] });
-    expect(place).toMatchObject({ location: { latitude: 1, longitude: 2 } });
-    expect(photo).toEqual({ caption: 'Фото', attachments: [file(`photo-${id}`)] });
-    expect(question?.poll?.options).toEqual([{ text: 'Тут', image: file(`answer-${id}`) }, { text: 'Там' }]);
+    const [textMessage, locationMessage, photoMessage, pollMessage] = sent.map(([, text]) =>
+      parseAttachmentMessage(text),
+    );
+    expect(textMessage).toEqual({ caption: 'Смотри', attachments: [] });
+    expect(locationMessage).toMatchObject({ location: { latitude: 1, longitude: 2 } });
+    expect(photoMessage).toEqual({ caption: 'Фото', attachments: [file(`photo-${id}`)] });
+    expect(pollMessage?.poll?.options).toEqual([
+      { text: 'Тут', image: file(`answer-${id}`) },
+      { text: 'Там' },
+    ]);
   }
 });
 

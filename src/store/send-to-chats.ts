@@ -35,7 +35,7 @@ export async function sendToChats(
   messages: readonly MessageForChats[],
   sent: SentToChats,
 ): Promise<ChatFailure[]> {
-  const all = chats.map(async (chat) => {
+  const sends = chats.map(async (chat) => {
     try {
       await sendAll(chat, messages, sent);
       return [];
@@ -43,14 +43,14 @@ export async function sendToChats(
       return [{ conversationId: chat.conversationId, error }];
     }
   });
-  const failures = await withUnsavedWarning(Promise.all(all)); // messages whose turn has not come are not stored anywhere
+  const failures = await withUnsavedWarning(Promise.all(sends)); // messages whose turn has not come are not stored anywhere
   return failures.flat();
 }
 
 async function sendAll(chat: ConversationContext, messages: readonly MessageForChats[], sent: SentToChats) {
   for (const [index, message] of messages.entries()) {
     const key = `${chat.conversationId}:${index}`;
-    // The ID identifies a message that arrives although its attempt failed.
+    // A retry reuses the ID: a message that arrived although its first attempt failed is not sent twice.
     const { clientMessageId, isSent } = sent.get(key) ?? { clientMessageId: randomUuid(), isSent: false };
     if (isSent) continue;
     sent.set(key, { clientMessageId, isSent: false });

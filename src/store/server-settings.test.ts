@@ -19,59 +19,59 @@ function setUp() {
         reject: () => reject(new Error('refused')),
       });
     });
-  const saved = createServerSettingsStore<Rules>({ load: () => request(null), save: request });
-  const next = async () => {
+  const store = createServerSettingsStore<Rules>({ load: () => request(null), save: request });
+  const nextRequest = async () => {
     await vi.waitFor(() => expect(requests).not.toEqual([]));
     return requests.shift() as (typeof requests)[number];
   };
-  return { saved, server, requests, next };
+  return { store, server, requests, nextRequest };
 }
 
-async function loaded() {
+async function setUpLoaded() {
   const context = setUp();
-  const loading = context.saved.getState().load();
-  (await context.next()).resolve();
+  const loading = context.store.getState().load();
+  (await context.nextRequest()).resolve();
   await loading;
   return context;
 }
 
 test('a rejected choice reverts only its own field', async () => {
-  const { saved, next } = await loaded();
-  const { choose } = saved.getState();
+  const { store, nextRequest } = await setUpLoaded();
+  const { choose } = store.getState();
   const calls = choose('calls', 'никто');
   const photo = choose('photo', 'никто');
-  expect(saved.getState()).toMatchObject({ settings: { calls: 'никто', photo: 'никто' } });
-  const [first, second] = [await next(), await next()];
+  expect(store.getState()).toMatchObject({ settings: { calls: 'никто', photo: 'никто' } });
+  const [first, second] = [await nextRequest(), await nextRequest()];
   second.resolve();
   await photo;
   first.reject();
   await expect(calls).rejects.toThrow('refused');
-  expect(saved.getState()).toMatchObject({ settings: { calls: 'все', photo: 'никто' }, saving: new Set() });
+  expect(store.getState()).toMatchObject({ settings: { calls: 'все', photo: 'никто' }, saving: new Set() });
 });
 
 test('the last choice of a field wins, and those it overtook are neither sent nor reported', async () => {
-  const { saved, server, requests, next } = await loaded();
-  const { choose } = saved.getState();
+  const { store, server, requests, nextRequest } = await setUpLoaded();
+  const { choose } = store.getState();
   const first = choose('calls', 'никто');
-  const inFlight = await next();
+  const inFlight = await nextRequest();
   const others = ['все', 'никто', 'контакты'].map((value) => choose('calls', value));
   inFlight.reject();
-  const last = await next();
+  const last = await nextRequest();
   expect(last.change).toEqual({ calls: 'контакты' });
   last.resolve();
   await Promise.all([first, ...others]);
   expect(requests).toEqual([]);
-  expect([server.calls, saved.getState().settings?.calls]).toEqual(['контакты', 'контакты']);
+  expect([server.calls, store.getState().settings?.calls]).toEqual(['контакты', 'контакты']);
 });
 
 test('a load that started before a change does not undo it', async () => {
-  const { saved, next } = await loaded();
-  const loading = saved.getState().load();
-  const load = await next();
-  const change = saved.getState().choose('photo', 'никто');
-  (await next()).resolve();
+  const { store, nextRequest } = await setUpLoaded();
+  const loading = store.getState().load();
+  const load = await nextRequest();
+  const change = store.getState().choose('photo', 'никто');
+  (await nextRequest()).resolve();
   await change;
   load.resolve();
   await loading;
-  expect(saved.getState().settings).toEqual({ calls: 'все', photo: 'никто' });
+  expect(store.getState().settings).toEqual({ calls: 'все', photo: 'никто' });
 });

@@ -8,7 +8,7 @@ interface SharedMediaSelectionState {
   /** Incremented whenever the list scrolls. */
   scrollTick: number;
   /** Set by the visible list: removes deleted messages, or single entries, by their keys. */
-  removeMessages: ((deleted: string[]) => void) | null;
+  removeMessages: ((keys: string[]) => void) | null;
   toggle(entry: SharedMediaEntry): void;
   clear(): void;
 }

@@ -49,7 +49,7 @@ test('spaces keep their latest order while it is being saved, and revert when th
   useAuthStore.setState({ status: 'authenticated' });
   let stored = ['a', 'b', 'c'];
   getSpaces.mockImplementation(async () => ['global', ...stored].map((id) => ({ id }) as Space));
-  const responders: ((isTaken: boolean) => void)[] = [];
+  const responders: ((isAccepted: boolean) => void)[] = [];
   reorderSpaces.mockImplementation(async (ids: string[]) => {
     if (!(await new Promise<boolean>((resolve) => responders.push(resolve)))) throw new Error('503');
     stored = ids;

@@ -77,11 +77,11 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
 
   function show(spaces: Space[], spaceNames: Record<string, string>) {
     const { activeSpaceId } = get();
-    const isActiveListed = spaces.some(({ id }) => id === activeSpaceId);
+    const isActiveSpaceListed = spaces.some(({ id }) => id === activeSpaceId);
     set({
       spaces: pendingOrder ? sortSpaces(spaces, pendingOrder) : spaces,
       spaceNames,
-      activeSpaceId: isActiveListed ? activeSpaceId : resolveFallbackSpaceId(spaces),
+      activeSpaceId: isActiveSpaceListed ? activeSpaceId : resolveFallbackSpaceId(spaces),
       isLoaded: true,
     });
   }
@@ -89,11 +89,11 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
   const responseGuard = createStaleResponseGuard();
 
   async function restoreActiveSpace() {
-    const before = get();
-    if (before.isLoaded) return;
+    const { isLoaded, activeSpaceId: initialSpaceId } = get();
+    if (isLoaded) return;
     const activeSpaceId = await getSavedActiveSpaceId();
     // The user may have chosen another one in the meantime.
-    if (activeSpaceId && get().activeSpaceId === before.activeSpaceId) set({ activeSpaceId });
+    if (activeSpaceId && get().activeSpaceId === initialSpaceId) set({ activeSpaceId });
   }
 
   return {
@@ -151,24 +151,24 @@ const initialize: StateCreator<SpacesState> = (set, get) => {
 
     async reorder(spaceIds) {
       const isSaving = pendingOrder !== null;
-      const before = get().spaces.map(({ id }) => id);
+      const previousOrder = get().spaces.map(({ id }) => id);
       const applyOrder = (order: readonly string[]) =>
         set(({ spaces }) => ({ spaces: sortSpaces(spaces, order) }));
       pendingOrder = spaceIds;
       applyOrder(spaceIds);
       if (isSaving) return; // the latest order is sent after the current one
       try {
-        let sent: readonly string[] | null = null;
-        while (sent !== pendingOrder) {
-          sent = pendingOrder;
-          await reorderSpaces([...sent]);
+        let sentOrder: readonly string[] | null = null;
+        while (sentOrder !== pendingOrder) {
+          sentOrder = pendingOrder;
+          await reorderSpaces([...sentOrder]);
           responseGuard.invalidate();
           await get().refresh();
         }
         pendingOrder = null;
       } catch (error) {
         pendingOrder = null;
-        applyOrder(before);
+        applyOrder(previousOrder);
         void get().refresh(); // an earlier order may have been saved
         throw error;
       }
@@ -183,13 +183,16 @@ export const useSpacesStore = createAccountStore(initialize, {
   },
 });
 
-/** The user's other device creates a space before it sends the name, and not every server reports that. */
+/**
+ * When a missing name is requested again: the user's other device creates a space before it sends the name,
+ * and not every server reports the name.
+ */
 const NAME_RETRY_DELAYS_MS = [1000, 3000, 10_000];
 
 // A space may have been created while disconnected.
 onBackOnline(() => useSpacesStore.getState().refresh());
 
-/** Reordering is also reported as a new space. */
+/** Debounced, because the server reports each reordering as a new space, too. */
 const refreshSpaces = debouncePerAccount(() => {
   void useSpacesStore.getState().refresh();
   for (const delay of NAME_RETRY_DELAYS_MS) {

@@ -8,7 +8,7 @@ import { useChatsInStableOrder, useInitialChats } from './stable-chat-order';
 
 const { show } = openPage();
 
-function Choice() {
+function ChatPicker() {
   const chats = useChatsInStableOrder().map(
     ({ conversationId, lastPreviewText }) => conversationId + lastPreviewText,
   );
@@ -16,14 +16,14 @@ function Choice() {
 }
 
 test('once the chat list is complete, a new message does not reorder the chats to choose from', async () => {
-  const listed = (isComplete: boolean, ...chats: string[]) =>
+  const setChatList = (isComplete: boolean, ...chats: string[]) =>
     act(async () => {
       const conversations = chats.map(([id, text]) => chat({ conversationId: id!, lastPreviewText: text! }));
       useConversationListStore.setState({ isComplete, conversations });
     });
-  await listed(false, 'a1');
-  await act(async () => show(createElement(Choice)));
-  await listed(true, 'b1', 'a1');
-  await listed(true, 'c1', 'a2', 'b1');
+  await setChatList(false, 'a1');
+  await act(async () => show(createElement(ChatPicker)));
+  await setChatList(true, 'b1', 'a1');
+  await setChatList(true, 'c1', 'a2', 'b1');
   expect(document.body.textContent).toBe('b1,a2,c1 after b,a');
 });

@@ -9,9 +9,9 @@ import { useConversationListStore } from './conversation-list-store';
 export function useInitialChats(): LocalConversationRecord[] {
   const chats = useConversationListStore((state) => state.conversations);
   const isComplete = useConversationListStore((state) => state.isComplete);
-  const [first, setFirst] = useState<LocalConversationRecord[] | null>(null);
-  if (isComplete && !first) setFirst(chats);
-  return first ?? chats;
+  const [initialChats, setInitialChats] = useState<LocalConversationRecord[] | null>(null);
+  if (isComplete && !initialChats) setInitialChats(chats);
+  return initialChats ?? chats;
 }
 
 /** Returns the current chats, each in its original position. */

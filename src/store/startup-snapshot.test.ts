@@ -63,7 +63,7 @@ test('a start shows the chats that were last in view, but not to another user, a
 });
 
 /** Returns the stores of the page that was started last. */
-async function nameStores() {
+async function importNameStores() {
   const [{ useContactsStore }, { useGroupMemberNamesStore }] = await Promise.all([
     import('./contacts-store'),
     import('./group-member-names-store'),
@@ -73,21 +73,21 @@ async function nameStores() {
 
 test('the first view shows the same names as the chat list did', async () => {
   const { show } = await start('anna');
-  const before = await nameStores();
+  const firstPage = await importNameStores();
   const contact = { id: 'author', displayName: 'Нина Петровна', displayAlias: 'Мама' } as Contact;
-  before.contacts.setState({ contactsById: { author: contact, other: { ...contact, id: 'other' } } });
+  firstPage.contacts.setState({ contactsById: { author: contact, other: { ...contact, id: 'other' } } });
   show('work');
-  before.authors.setState({ namesByConversation: { work: { author: 'Нина', other: 'Олег' } } });
+  firstPage.authors.setState({ namesByConversation: { work: { author: 'Нина', other: 'Олег' } } });
   await expect.poll(getSnapshot).toContain('Нина"');
 
   const { listIds } = await start('anna');
   await expect.poll(listIds).toEqual(['work']);
-  const { contacts, authors } = await nameStores();
+  const { contacts, authors } = await importNameStores();
   expect(contacts.getState().contactsById).toEqual({ author: expect.objectContaining(contact) });
   expect(authors.getState().namesByConversation).toEqual({ work: { author: 'Нина' } });
 });
 
-test('a chat removed while the device is full does not reappear either', async () => {
+test('a chat removed while the device is full does not reappear at the next start', async () => {
   const { show } = await start('anna');
   show('friends', 'hidden now');
   await expect.poll(getSnapshot).toContain('hidden now');
@@ -97,7 +97,7 @@ test('a chat removed while the device is full does not reappear either', async (
   device.isFull = false;
 });
 
-test('revealed spaces leave no trace', async () => {
+test('while spaces are revealed, no snapshot is stored, and an earlier one is deleted', async () => {
   const { show, rememberRevealedSpaces } = await start('anna');
   show('friends', 'work');
   await expect.poll(getSnapshot).toContain('work');

@@ -15,7 +15,7 @@ import { useSpacesStore } from './spaces-store';
 
 /**
  * The top of the chat list and what is above it, stored outside the database. A browser takes a while to open
- * the database, and the app starts without waiting for it. Its data replaces this snapshot right after.
+ * the database, and the app starts without waiting for it. The database then replaces this snapshot.
  */
 
 const log = createDevLogger('first-view');
@@ -27,7 +27,7 @@ const SAVE_DELAY_MS = 300;
 /** Photos are large. */
 const NO_PHOTO = { photoCiphertext: null, customPhotoUri: null };
 
-/** Returns these users' names as in the chat list. Otherwise the text would change a moment later. */
+/** Returns the names displayed with these chats. Without them, the texts would change a moment later. */
 function collectNames(chats: LocalConversationRecord[]) {
   const { namesByConversation } = useGroupMemberNamesStore.getState();
   const authors = chats.flatMap(({ conversationId, lastMessageSenderId: author }) => {
@@ -70,7 +70,7 @@ async function showSnapshot(account: string) {
   if (snapshot?.account !== account || account !== getActiveAccountScope() || isDecoyMode()) return;
   if (!useConversationListStore.getState().isLoadingInitial) return;
   useSpacesStore.setState(snapshot.spaces);
-  // Earlier versions stored neither.
+  // Snapshots of earlier versions have neither reminders nor names.
   useProfileRemindersStore.setState({ ...snapshot.reminders });
   useGroupMemberNamesStore.setState({ ...snapshot.names?.authors });
   if (!useContactsStore.getState().isLoaded) useContactsStore.setState({ ...snapshot.names?.contacts });
@@ -87,13 +87,13 @@ async function saveSnapshot() {
   const entry = decoyAwareVaultEntry(STORAGE_KEY);
   clearTimeout(pendingSave.timer);
   pendingSave.timer = undefined;
-  const hasSecrets = await hasRevealedSpaces();
+  const areSpacesRevealed = await hasRevealedSpaces();
   if (pendingSave !== getPendingSave()) return;
   const snapshot = createSnapshot();
   pendingSave.chatIds = snapshot.list.conversations.map(({ conversationId }) => conversationId);
   // Leaves no trace of revealed spaces, nor of removed chats when the device is too full to write the new
   // snapshot.
-  if (hasSecrets) await entry.remove();
+  if (areSpacesRevealed) await entry.remove();
   else await entry.write(JSON.stringify(snapshot)).catch(() => entry.remove());
 }
 

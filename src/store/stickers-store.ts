@@ -22,7 +22,7 @@ import { isOver } from '@/tools/is-over';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 import { createStaleResponseGuard } from '@/tools/stale-response-guard';
 
-const PACKS_CACHE_TTL_MS = 21_600_000;
+const PACKS_CACHE_TTL_MS = 6 * 60 * 60 * 1000;
 
 interface StickersState {
   /** Installed and own packs, in the user's order. */
@@ -58,17 +58,22 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
   /** 0 when the server must be queried, whatever is cached. */
   let savedAt = 0;
   /** As last returned or confirmed by the server. */
-  let confirmed: StickerPack[] = [];
+  let confirmedPacks: StickerPack[] = [];
   /** Already displayed, but still being sent to the server. */
   const pendingChanges = new Set<Change>();
   const withLock = createKeyedQueue();
   const responseGuard = createStaleResponseGuard();
 
-  const applyPendingChanges = () => [...pendingChanges].reduce((list, change) => change(list), confirmed);
+  function applyPendingChanges(): StickerPack[] {
+    let packs = confirmedPacks;
+    for (const change of pendingChanges) packs = change(packs);
+    return packs;
+  }
 
   function save(packs: StickerPack[]) {
+    const isOutdated = savedAt === 0;
     // Without the file, the packs are fetched at the next start.
-    file.write(JSON.stringify({ savedAt: savedAt && Date.now(), packs })).catch(() => {});
+    file.write(JSON.stringify({ savedAt: isOutdated ? 0 : Date.now(), packs })).catch(() => {});
   }
 
   function show() {
@@ -78,7 +83,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
   }
 
   function applyPacks(packs: StickerPack[]) {
-    confirmed = packs;
+    confirmedPacks = packs;
     savedAt = Date.now();
     set({ unavailable: false, hasFailed: false });
     show();
@@ -89,9 +94,9 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
   async function readCache() {
     const cache = asObject(JSON.parse((await file.read()) ?? 'null'));
     if (!cache || get().loaded) return;
-    confirmed = parseAll(cache.packs, parseStickerPack);
+    confirmedPacks = parseAll(cache.packs, parseStickerPack);
     savedAt = asNumber(cache.savedAt) ?? 0;
-    set({ packs: confirmed, loaded: true });
+    set({ packs: confirmedPacks, loaded: true });
   }
 
   async function requestAndRefresh<Result>(request: () => Promise<Result>): Promise<Result> {
@@ -107,7 +112,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
     try {
       await withLock('packs', request);
       responseGuard.invalidate();
-      confirmed = change(confirmed);
+      confirmedPacks = change(confirmedPacks);
     } finally {
       pendingChanges.delete(change);
       show();
@@ -128,6 +133,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
         await responseGuard.request(fetchMyPacks, applyPacks);
         return true;
       } catch (error) {
+        // The cached list may lack the change that forced this refresh, so the next one must query the server.
         if (force && savedAt) {
           savedAt = 0;
           save(applyPendingChanges());

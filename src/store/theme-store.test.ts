@@ -43,26 +43,35 @@ test.each([
 
 const BLUE = { color: '#0000ff', color2: null };
 
+async function readWallpapers(stored: string | object) {
+  const text = typeof stored === 'string' ? stored : JSON.stringify(stored);
+  const { store } = await openStore({ chat_wallpaper_light: text });
+  return store.getState().wallpapers;
+}
+
 test.each([
-  ['invalid JSON', '{', PATTERN_1],
-  ['a pattern that does not exist', { choice: { kind: 'pattern', id: 3 }, photo: 'a.jpg' }, PATTERN_1],
-  ['a pattern id as text', { choice: { kind: 'pattern', id: '1' }, photo: 'a.jpg' }, PATTERN_1],
+  ['invalid JSON', '{'],
+  ['a pattern that does not exist', { choice: { kind: 'pattern', id: 3 }, photo: 'a.jpg' }],
+  ['a pattern id as text', { choice: { kind: 'pattern', id: '1' }, photo: 'a.jpg' }],
+  ['a photo without an address', { choice: { kind: 'photo', uri: 'old.jpg' }, photo: '' }],
+  ['a colour with five digits', { choice: { kind: 'color' }, color: { color: '#0000f' } }],
+])('%s is replaced by the default wallpaper', async (_case, stored) => {
+  expect(await readWallpapers(stored)).toEqual({ light: PATTERN_1, dark: PATTERN_2 });
+});
+
+test.each([
   [
-    'a photo, displayed from the remembered address',
+    'a photo is displayed from the remembered address',
     { choice: { kind: 'photo', uri: 'old.jpg' }, photo: 'new.jpg', color: BLUE },
     { choice: { kind: 'photo', uri: 'new.jpg' }, photo: 'new.jpg', color: BLUE },
   ],
-  ['a photo without an address', { choice: { kind: 'photo', uri: 'old.jpg' }, photo: '' }, PATTERN_1],
   [
-    'a colour with an invalid second colour',
+    'an invalid second colour is ignored',
     { choice: { kind: 'color' }, color: { color: '#0000ff', color2: 'red' } },
     { choice: { kind: 'color', ...BLUE }, photo: null, color: BLUE },
   ],
-  ['a colour with five digits', { choice: { kind: 'color' }, color: { color: '#0000f' } }, PATTERN_1],
-])('a stored wallpaper is validated when it is read: %s', async (_case, stored, expected) => {
-  const text = typeof stored === 'string' ? stored : JSON.stringify(stored);
-  const { store } = await openStore({ chat_wallpaper_light: text });
-  expect(store.getState().wallpapers).toEqual({ light: expected, dark: PATTERN_2 });
+])('%s', async (_title, stored, expected) => {
+  expect((await readWallpapers(stored)).light).toEqual(expected);
 });
 
 test('photo and colour are remembered while a pattern is shown', async () => {

@@ -14,11 +14,11 @@ vi.mock('@/api/attachments-api', () => ({
 
 const KEY = new Uint8Array(32).fill(7);
 const NONCE = new Uint8Array(24).fill(9);
-const sealed = (key: Uint8Array) =>
+const encryptText = (key: Uint8Array) =>
   bytesToBase64(joinBytes(NONCE, aeadSeal(key, NONCE, textToBytes('Уже иду.'))));
 
 const PENDING = { attachmentId: 'voice', status: 'pending' };
-const DONE = { attachmentId: 'voice', status: 'done', textCiphertext: sealed(KEY) };
+const DONE = { attachmentId: 'voice', status: 'done', textCiphertext: encryptText(KEY) };
 
 const store = useTranscriptionStore.getState;
 const request = () => store().request('voice', bytesToBase64(KEY));
@@ -32,16 +32,16 @@ afterEach(() => {
 });
 
 test.each([
-  ['a text', DONE, { status: 'done', text: 'Уже иду.' }],
+  ['a text', { status: 'done', text: 'Уже иду.' }, DONE],
   [
     'a text encrypted with another key',
-    { ...DONE, textCiphertext: sealed(new Uint8Array(32)) },
     { status: 'failed' },
+    { ...DONE, textCiphertext: encryptText(new Uint8Array(32)) },
   ],
-  ['a truncated text', { ...DONE, textCiphertext: 'AAAA' }, { status: 'failed' }],
-  ['no text', { ...DONE, textCiphertext: undefined }, { status: 'failed' }],
-  ['an unknown status', { ...PENDING, status: 'silence' }, { status: 'failed' }],
-])('the server responds with %s', async (_, response, expected) => {
+  ['a truncated text', { status: 'failed' }, { ...DONE, textCiphertext: 'AAAA' }],
+  ['no text', { status: 'failed' }, { ...DONE, textCiphertext: undefined }],
+  ['an unknown status', { status: 'failed' }, { ...PENDING, status: 'silence' }],
+])('a response with %s results in %o', async (_, expected, response) => {
   vi.mocked(requestTranscription).mockResolvedValue(response);
   await request();
   expect(entry()).toEqual(expected);

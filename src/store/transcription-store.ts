@@ -14,7 +14,7 @@ import { isOver } from '@/tools/is-over';
 const POLL_MS = 3000;
 const POLL_TIMEOUT_MS = 360_000;
 const STATUS_DELAY_MS = 200;
-const STATUS_BATCH = 100;
+const STATUS_BATCH_SIZE = 100;
 const NONCE_BYTES = 24;
 
 export interface TranscriptionEntry {
@@ -69,7 +69,8 @@ function toEntry(
 /** Attachments that the server has yet to be queried about. */
 const getStatusQueue = perAccountAndMode(
   () => ({
-    seen: new Set<string>(),
+    /** Including those already queried. */
+    requestedIds: new Set<string>(),
     queue: [] as string[],
     timer: undefined as ReturnType<typeof setTimeout> | undefined,
   }),
@@ -98,7 +99,7 @@ export const useTranscriptionStore = createAccountStore<TranscriptionState>((set
 
   async function fetchStatuses() {
     const state = getStatusQueue();
-    const batch = state.queue.splice(0, STATUS_BATCH);
+    const batch = state.queue.splice(0, STATUS_BATCH_SIZE);
     state.timer = state.queue.length > 0 ? setTimeout(fetchStatuses, STATUS_DELAY_MS) : undefined;
     const done = await getTranscribed(batch).catch(() => []); // the button then works as for any other message
     if (done.length === 0) return;
@@ -114,8 +115,8 @@ export const useTranscriptionStore = createAccountStore<TranscriptionState>((set
     serverDone: {},
 
     async request(attachmentId, keyB64) {
-      const known = get().byAttachmentId[attachmentId];
-      if (known && known.status !== 'failed') return;
+      const current = get().byAttachmentId[attachmentId];
+      if (current && current.status !== 'failed') return;
       const pending: TranscriptionEntry = { status: 'pending' };
       set(({ byAttachmentId, keys }) => ({
         byAttachmentId: { ...byAttachmentId, [attachmentId]: pending },
@@ -142,8 +143,8 @@ export const useTranscriptionStore = createAccountStore<TranscriptionState>((set
 
     peek(attachmentId) {
       const state = getStatusQueue();
-      if (state.seen.has(attachmentId) || !isAttachmentId(attachmentId)) return;
-      state.seen.add(attachmentId);
+      if (state.requestedIds.has(attachmentId) || !isAttachmentId(attachmentId)) return;
+      state.requestedIds.add(attachmentId);
       state.queue.push(attachmentId);
       state.timer ??= setTimeout(fetchStatuses, STATUS_DELAY_MS);
     },

@@ -31,8 +31,8 @@ export const useTypingStore = createAccountStore<TypingState>((set, get) => ({
     set((state) => {
       const typing = state.typingByConversation[conversationId] ?? NOBODY;
       if (typing.includes(userId) === isTyping) return state;
-      const next = isTyping ? [...typing, userId] : typing.filter((id) => id !== userId);
-      return { typingByConversation: { ...state.typingByConversation, [conversationId]: next } };
+      const userIds = isTyping ? [...typing, userId] : typing.filter((id) => id !== userId);
+      return { typingByConversation: { ...state.typingByConversation, [conversationId]: userIds } };
     });
   },
 }));

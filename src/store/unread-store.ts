@@ -19,14 +19,14 @@ export interface UnreadSummary {
   badgeCount: number;
 }
 
-const count = or(0, isInteger);
+const parseCount = or(0, isInteger);
 const parseSummary: RecordParser<UnreadSummary> = recordParser(
   {},
   {
-    unreadMessagesTotal: count,
-    unreadConversationsTotal: count,
-    unreadSystemTotal: count,
-    badgeCount: count,
+    unreadMessagesTotal: parseCount,
+    unreadConversationsTotal: parseCount,
+    unreadSystemTotal: parseCount,
+    badgeCount: parseCount,
   },
 );
 
@@ -53,7 +53,7 @@ const scheduleRefresh = createRetry(() => useUnreadStore.getState().refresh());
 /** Unread totals of the whole account, as counted by the server. */
 export const useUnreadStore = createAccountStore<UnreadState>((set) => {
   const responseGuard = createStaleResponseGuard();
-  let failures = 0;
+  let failureCount = 0;
 
   return {
     summary: NOTHING_UNREAD,
@@ -62,13 +62,13 @@ export const useUnreadStore = createAccountStore<UnreadState>((set) => {
       if (useAuthStore.getState().status !== 'authenticated' || isDecoyMode()) return;
       try {
         await responseGuard.request(fetchSummary, async (summary) => {
-          failures = 0;
+          failureCount = 0;
           set({ summary });
           await syncBadgeCount(summary.badgeCount, reason);
         });
       } catch (error) {
         log('refresh failed (badge left stale)', { error: String(error) });
-        if (isRetriableRequestFailure(error)) scheduleRefresh(failures++);
+        if (isRetriableRequestFailure(error)) scheduleRefresh(failureCount++);
       }
     },
   };

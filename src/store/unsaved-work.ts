@@ -49,7 +49,7 @@ export async function withUnsavedWarning<Result>(work: Promise<Result>): Promise
 const findConfirm = (works: UnsavedWork[]) =>
   works.findLast(({ confirmLeave }) => confirmLeave)?.confirmLeave;
 
-/** Behind the decoy PIN, nothing reveals work in the background. */
+/** Behind the decoy PIN, background work does not count: it would reveal that there are other chats. */
 export const hasUnsavedWork = () =>
   getWorks().some(({ confirmLeave }) => confirmLeave !== undefined || !isDecoyMode());
 export const hasUnsavedScreen = () => findConfirm(getWorks()) !== undefined;
