@@ -38,12 +38,13 @@ function createIdsFromPaths() {
 if (process.env.KESTRUP_BUILD === 'page') config.serializer.createModuleIdFactory = createIdsFromPaths;
 
 /**
- * The package compares its versions on every start, and bundles `semver` for that. For the web, the build
- * does it here.
+ * On every start, react-native-reanimated checks whether react-native-worklets has a matching version, and
+ * bundles `semver` for that. For the web, this check runs here instead, once per build.
  */
 const VERSION_CHECK = 'react-native-reanimated/scripts/validate-worklets-version';
-const versions = require(VERSION_CHECK)(require('react-native-reanimated/package.json').version);
-if (!versions.ok) throw new Error(versions.message);
+const versionCheck = require(VERSION_CHECK)(require('react-native-reanimated/package.json').version);
+if (!versionCheck.ok) throw new Error(versionCheck.message);
+
 /**
  * Modules that packages import but the web app does not need, with their replacements in `scripts/package-stubs`.
  */

@@ -32,6 +32,7 @@ const channel = { conversationId: 'channel', type: 'group', isChannel: true, tit
 const message = { messageId: 'message', renderText: `Это ${NAME}` } as never;
 const call = { peerUserId: 'petr', peerDisplayName: NAME } as never;
 const thread = { id: 'thread', title: NAME } as never;
+/** Parameters of all searches, with nothing to find. */
 const NOTHING = {
   conversations: [],
   contacts: [],

@@ -149,7 +149,7 @@ export function getTranscription(attachmentId: string) {
 }
 
 /** Returns which of up to 100 files already have a transcript. */
-export async function getTranscribed(attachmentIds: string[]): Promise<string[]> {
+export async function getTranscribedIds(attachmentIds: string[]): Promise<string[]> {
   const { done } = await apiClient.post<{ done: string[] }>(
     '/attachments/transcriptions/status',
     { attachmentIds },

@@ -72,7 +72,9 @@ test.each([
   expect(sent).toHaveLength(1);
   expect(Object.keys(sent[0]!.body).sort()).toEqual(fields.sort());
   const sentKdf = (sent[0]!.body.kdf ?? sent[0]!.body.newKdf ?? kdf) as typeof kdf;
-  expect(sessionPasswordKey(sentKdf.salt) !== null).toBe(preloginResponse !== OLD_SERVER);
+  // An old server receives the password itself, so no keys are derived from it.
+  const hasPasswordKey = sessionPasswordKey(sentKdf.salt) !== null;
+  expect(hasPasswordKey).toBe(preloginResponse !== OLD_SERVER);
 });
 
 test('the password is not sent if the server does not report how to send it', async () => {

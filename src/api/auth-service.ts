@@ -176,11 +176,11 @@ export const authService = {
     if (preloginResult.kdf) {
       const appliedChange = attempts.get(preloginResult.kdf.salt);
       // A user who does not know that an earlier change succeeded enters the old password again.
-      const current =
+      const currentKeys =
         appliedChange?.previousPassword === currentPassword
           ? appliedChange
           : await derivePasswordKeys(currentPassword, preloginResult.kdf);
-      proof = { currentLoginKey: current.loginKey };
+      proof = { currentLoginKey: currentKeys.loginKey };
     }
     const newArchive = await archiveAccountKey(encKey);
     attempts.set(kdf.salt, { previousPassword: currentPassword, loginKey });
@@ -234,8 +234,9 @@ export const authService = {
     const request = apiClient.post('/auth/password/reset', body, WITHOUT_SESSION).catch(async (error) => {
       // An email confirmation is valid only once. If a retry is rejected, the lost request may already have
       // set the password.
-      const current = await prelogin(email).catch(() => null);
-      if (!current?.supported || current.kdf?.salt !== keys.kdf.salt) throw error;
+      const latestPrelogin = await prelogin(email).catch(() => null);
+      const wasApplied = latestPrelogin?.supported && latestPrelogin.kdf?.salt === keys.kdf.salt;
+      if (!wasApplied) throw error;
     });
     await rememberWhenAccepted(request, keys);
     attempts.clear();
@@ -298,7 +299,7 @@ export async function revokeThisDeviceSession(signal?: AbortSignal): Promise<voi
 }
 
 /** Works while the device is clearing its tokens and after its page was closed. */
-export const revokeInBackground = (deviceId: string, accessToken: string): Promise<unknown> =>
+export const revokeSessionInBackground = (deviceId: string, accessToken: string): Promise<unknown> =>
   revokeSession(deviceId, {
     headers: { Authorization: `Bearer ${accessToken}` },
     isAllowedInDecoyMode: true,

@@ -13,7 +13,7 @@ export async function getContacts(): Promise<Contact[]> {
   return parseAll(contacts, parseContact);
 }
 
-/** True when a parent has to approve the contact first. */
+/** Returns whether a parent has to approve the contact first. */
 export async function addContact(userId: string, imported = false): Promise<boolean> {
   const response = await apiClient.post<{ pendingParentalApproval?: boolean } | undefined>(
     apiPath`/contacts/${userId}`,

@@ -80,8 +80,8 @@ test.each([
     await failNext(status, method);
     await expect(api.createGroupConversation(channel)).rejects.toThrow();
     const { id } = await api.createGroupConversation(channel);
-    const ids = (chats: { id: string }[]) => chats.map((chat) => chat.id).sort();
-    expect(ids(await api.getConversations())).toEqual(ids([...before, { id }]));
+    const sortedIds = (chats: { id: string }[]) => chats.map((chat) => chat.id).sort();
+    expect(sortedIds(await api.getConversations())).toEqual(sortedIds([...before, { id }]));
     await api.deleteGroupConversation(id);
   },
 );

@@ -311,7 +311,8 @@ export async function upgradeGroupMetadataIfNeeded(detail: ConversationDetail): 
   const { id, type, e2eKeyVersion, metadataCryptoFormat, titleCiphertext, myRole } = detail;
   const isOpen = detail.isOpen ?? false;
   const isEncrypted = metadataCryptoFormat === 'KEY_V2';
-  if (type !== 'group' || !e2eKeyVersion || isEncrypted !== isOpen || !titleCiphertext) return;
+  const hasRightFormat = isEncrypted !== isOpen; // only closed groups encrypt with their chat key
+  if (type !== 'group' || !e2eKeyVersion || hasRightFormat || !titleCiphertext) return;
   if (myRole !== 'OWNER' && myRole !== 'ADMIN') return;
   try {
     const title = await decryptGroupTitle(id, titleCiphertext);

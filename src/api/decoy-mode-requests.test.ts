@@ -25,7 +25,7 @@ const ALLOWED_REQUESTS = {
   'auth-service me': 'GET /auth/me',
   'auth-service refresh': 'POST /auth/refresh',
   'auth-service revokeThisDeviceSession': 'DELETE /devices/own',
-  'auth-service revokeInBackground': 'DELETE /devices/id',
+  'auth-service revokeSessionInBackground': 'DELETE /devices/id',
   'conversations-api updateConversationPrefs': 'PATCH /conversations/id/prefs',
   'messages-api sendMessage': 'POST /conversations/id/messages',
   'messages-api editMessage': 'PATCH /conversations/id/messages/id',
@@ -35,7 +35,10 @@ const ALLOWED_REQUESTS = {
   'messages-api markConversationRead': 'POST /conversations/id/read',
 };
 
-/** How often each file lets requests through. Outside this folder: keys, push tokens, the latest version. */
+/**
+ * How often each file uses an option that allows a request in decoy mode. The files outside this folder handle
+ * keys, push tokens and the check for a new version.
+ */
 const ALLOWED_COUNTS = {
   'api/attachments-api.ts': 8,
   'api/auth-service.ts': 4,
@@ -70,10 +73,11 @@ type Send = () => unknown;
 /** Returns all functions exported by the modules of this folder. */
 async function listFunctions(): Promise<[name: string, send: Send][]> {
   const files = readdirSync(import.meta.dirname).filter((file) => /^[\w-]+\.ts$/.test(file));
-  const found = await Promise.all(
+  const functionsByModule = await Promise.all(
     files.map(async (file) => {
       const module = file.slice(0, -3);
       const exported = Object.entries<unknown>(await import(/* @vite-ignore */ `./${module}`));
+      // Some modules export an object of functions, such as `authService`.
       const functions = exported.flatMap(([name, value]) =>
         value && typeof value === 'object' ? Object.entries(value) : [[name, value] as const],
       );
@@ -84,7 +88,7 @@ async function listFunctions(): Promise<[name: string, send: Send][]> {
       );
     }),
   );
-  return found.flat();
+  return functionsByModule.flat();
 }
 
 let sent: string[] = [];

@@ -5,7 +5,7 @@ import { authService } from './auth-service';
 
 test('retrying a password change after a lost response still accepts the old password', async () => {
   let account: { kdf: PasswordKdf; loginKey: string } | null = null;
-  let isLost = true;
+  let isResponseLost = true;
   vi.stubGlobal('fetch', async (url: string, { body }: RequestInit) => {
     const requestBody = JSON.parse(String(body));
     if (url.endsWith('/auth/prelogin')) return Response.json({ kdf: account?.kdf ?? null });
@@ -19,7 +19,7 @@ test('retrying a password change after a lost response still accepts the old pas
       : requestBody.currentPassword === 'old password';
     if (!isPasswordCorrect) return Response.json({}, { status: 400 });
     account = { kdf: requestBody.newKdf, loginKey: requestBody.newLoginKey };
-    if (isLost) throw new TypeError('Network request failed');
+    if (isResponseLost) throw new TypeError('Network request failed');
     return Response.json({});
   });
   const change = (currentPassword: string) =>
@@ -28,7 +28,7 @@ test('retrying a password change after a lost response still accepts the old pas
       .then(() => 'Пароль изменён')
       .catch((error) => getAuthErrorMessage(error, 'changePassword'));
   expect(await change('old password')).toMatch('Проблема с сетью');
-  isLost = false;
+  isResponseLost = false;
   expect(await change('a guess')).toBe('Текущий пароль указан неверно');
   expect(await change('old password')).toBe('Пароль изменён');
 });

@@ -61,6 +61,6 @@ test.each([
   ['send', new ApiError(409), 'Что-то пошло не так, попробуйте ещё раз'],
   ['edit', new ApiError(403), 'Редактировать можно только свои сообщения'],
   ['delete', new ApiError(404), 'Сообщение не найдено или уже удалено'],
-] as const)('%s rejected with %s', (action, error, text) => {
+] as const)('if "%s" fails with %s, the user sees "%s"', (action, error, text) => {
   expect(getMessageErrorMessage(error, action)).toBe(text);
 });

@@ -54,12 +54,17 @@ export async function getMessages(conversationId: string, query: MessagesQuery =
   return parseOne(await apiClient.get(path, AUTH), parseMessagePage);
 }
 
-/** Estimates three screens of text, at 20 layout units per line and 8 per character. */
+/** Estimates of how messages are displayed, in layout units. */
+const LINE_HEIGHT = 20;
+const CHARACTER_WIDTH = 8;
+const MAX_TEXT_WIDTH = 560;
+
+/** Returns how many lines three screens have, and how many characters fit in a line. */
 export function getScreenBudget({ width, height }: { width: number; height: number }) {
-  const textWidth = Math.min(560, width * 0.8);
+  const textWidth = Math.min(MAX_TEXT_WIDTH, width * 0.8);
   return {
-    budgetLines: Math.max(10, Math.round((height * 3) / 20)),
-    lineChars: Math.min(300, Math.max(10, Math.floor(textWidth / 8))),
+    budgetLines: Math.max(10, Math.round((height * 3) / LINE_HEIGHT)),
+    lineChars: Math.min(300, Math.max(10, Math.floor(textWidth / CHARACTER_WIDTH))),
   };
 }
 

@@ -52,9 +52,9 @@ function withUtcOffset<Body extends object>(body: Body): Body {
   if (!scheduledAt) return body;
   const time = new Date(scheduledAt);
   const minutes = -time.getTimezoneOffset();
-  const local = new Date(time.getTime() + minutes * 60_000).toISOString().slice(0, -1);
+  const localTime = new Date(time.getTime() + minutes * 60_000).toISOString().slice(0, -1);
   const offset = new Date(Math.abs(minutes) * 60_000).toISOString().slice(11, 16); // "10:00"
-  return { ...body, scheduledAt: `${local}${minutes < 0 ? '-' : '+'}${offset}` };
+  return { ...body, scheduledAt: `${localTime}${minutes < 0 ? '-' : '+'}${offset}` };
 }
 
 export async function createScheduledMessage(

@@ -46,29 +46,32 @@ const isUntitled = ({ type, createdBy, title, titleCiphertext, metadataVersion }
 export function createUntitledGroupCleaner({ list, get, remove }: GroupRequests) {
   const queue = createKeyedQueue();
 
-  async function removeAll(): Promise<void> {
+  async function removeUntitledGroups(): Promise<void> {
     const checkSignIn = createSignInGuard();
     const groups = accountGroups();
     if (groups.lostRequests.length > 0) {
       const untitled = (await list()).filter(isUntitled);
       checkSignIn();
-      groups.lostRequests = groups.lostRequests.filter(({ isChannel, knownIds, sentAt }) => {
+      const unresolvedRequests: LostGroupRequest[] = [];
+      for (const request of groups.lostRequests) {
         const created = untitled.filter(
-          (group) => !knownIds.has(group.id) && Boolean(group.isChannel) === isChannel,
+          (group) => !request.knownIds.has(group.id) && Boolean(group.isChannel) === request.isChannel,
         );
         for (const { id } of created) groups.untitledIds.set(id, null);
-        return created.length === 0 && !isOver(sentAt, MAX_PROCESSING_MS);
-      });
+        const canStillAppear = !isOver(request.sentAt, MAX_PROCESSING_MS);
+        if (created.length === 0 && canStillAppear) unresolvedRequests.push(request);
+      }
+      groups.lostRequests = unresolvedRequests;
     }
     for (const [id, requestKey] of groups.untitledIds) {
       // The title may have been saved and only that response lost. Others may have written in the group by
       // now.
-      const removeUntitled = async () => {
+      const removeIfUntitled = async () => {
         const group = await get(id);
         if (isUntitled(group)) await remove(id);
         else if (requestKey) groups.completed.set(requestKey, group);
       };
-      await removeUntitled().catch((error) => {
+      await removeIfUntitled().catch((error) => {
         if (isRetriableRequestFailure(error)) throw error;
         log('group without a name already deleted', { id, error });
       });
@@ -77,7 +80,7 @@ export function createUntitledGroupCleaner({ list, get, remove }: GroupRequests)
     }
   }
   const removeSoon = () =>
-    void queue('groups', removeAll).catch((error) =>
+    void queue('groups', removeUntitledGroups).catch((error) =>
       log('deleting groups without a name failed, will retry on reconnect', { error }),
     );
   onBackOnline(removeSoon);
@@ -92,7 +95,7 @@ export function createUntitledGroupCleaner({ list, get, remove }: GroupRequests)
       create: () => Promise<ConversationDetail>,
     ): Promise<ConversationDetail> =>
       queue('groups', async () => {
-        await removeAll();
+        await removeUntitledGroups();
         const { completed } = accountGroups();
         const group = completed.get(requestKey);
         completed.clear();

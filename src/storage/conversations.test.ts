@@ -55,7 +55,7 @@ const OTHER = { lastMessageSenderId: 'boris', lastPreviewText: 'Другое', l
 type Fields = Partial<LocalConversationRecord>;
 
 test.each<[string, Fields, Fields, Fields]>([
-  ['without a last message, the known one is kept', PREVIEW, {}, PREVIEW],
+  ['a missing last message does not remove the known one', PREVIEW, {}, PREVIEW],
   [
     'an older message changes only the time',
     PREVIEW,
@@ -69,12 +69,17 @@ test.each<[string, Fields, Fields, Fields]>([
     { ...PREVIEW, ...OTHER },
   ],
   [
-    '10 is newer than 9',
+    'message 10 replaces message 9, although "10" sorts before "9"',
     PREVIEW,
     { ...OTHER, lastMessageSequence: '10' },
     { ...PREVIEW, ...OTHER, lastMessageSequence: '10' },
   ],
-  ['without a space, the known one is kept', { spaceId: 'space' }, { spaceId: null }, { spaceId: 'space' }],
+  [
+    'a missing space does not remove the known one',
+    { spaceId: 'space' },
+    { spaceId: null },
+    { spaceId: 'space' },
+  ],
   [
     'a title that could not be decrypted does not replace the older one or its version',
     { decryptedTitle: 'Команда', decryptedTitleVersion: 3 },

@@ -52,7 +52,7 @@ const LIST_ORDER = `pinned DESC, ${NEWEST_FIRST}`;
 const FIRST_CHATS_LIMIT = 30;
 
 export const listLocalConversations = () => readConversations(`WHERE ${IS_LISTED} ORDER BY ${LIST_ORDER}`);
-/** Reads the top of the list in the last open space, in a fraction of the time. */
+/** Reads only the top of the list in the last open space, which is much faster. */
 export const listFirstLocalConversations = () =>
   readConversations(
     `WHERE ${IS_LISTED} AND COALESCE(spaceId, ?1) =

@@ -8,8 +8,8 @@ export const DECOY_ID_PREFIX = 'decoy-';
 let getDecoySteps = (): SqlStep[] => [];
 
 /** Called by the module that provides the decoy chats. */
-export function setDecoyContent(steps: () => SqlStep[]) {
-  getDecoySteps = steps;
+export function setDecoyContent(createSteps: () => SqlStep[]) {
+  getDecoySteps = createSteps;
 }
 
 /** Tables without chats or people in them. */

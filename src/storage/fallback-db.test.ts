@@ -107,7 +107,10 @@ test('a database file that works again imports unsent messages and keeps its own
   expect(await readDatabaseImage('back.db')).toBeNull();
 });
 
-/** Declares the schema format of an image. The engine refuses a future one, but nothing is corrupt. */
+/**
+ * Changes the schema format in the header of an image. The engine knows format 4 and refuses 9 as a future one,
+ * although nothing is corrupt.
+ */
 const withFormat = (image: Uint8Array | null, format: 4 | 9) => image!.with(47, format);
 
 test('an image that the engine temporarily cannot open survives the next save', async () => {
@@ -193,10 +196,10 @@ async function createCorruptImage() {
   const table = await db.getFirst<{ rootpage: number }>(
     "SELECT rootpage FROM sqlite_master WHERE name = 'local_conversations'",
   );
-  const size = await db.getFirst<{ page_size: number }>('PRAGMA page_size');
+  const { page_size: pageSize } = (await db.getFirst<{ page_size: number }>('PRAGMA page_size'))!;
   const image = await db.serialize();
-  const end = table!.rootpage * size!.page_size;
-  return image.fill(7, end - size!.page_size, end);
+  const pageEnd = table!.rootpage * pageSize; // pages are numbered from 1
+  return image.fill(7, pageEnd - pageSize, pageEnd);
 }
 
 test('only the readable unsent data of a corrupt image is imported into the database file', async () => {

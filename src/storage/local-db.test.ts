@@ -32,23 +32,23 @@ afterEach(() => {
 
 test('opening a database of an earlier version adds what is missing and keeps its rows', async () => {
   const name = 'brantlow-old-timer.db';
-  const old = await openDatabase(name);
-  await initializeSchema(old);
-  await old.run(CHAT, ['kept']);
-  await old.exec(`ALTER TABLE local_conversations DROP COLUMN archived;
+  const db = await openDatabase(name);
+  await initializeSchema(db);
+  await db.run(CHAT, ['kept']);
+  await db.exec(`ALTER TABLE local_conversations DROP COLUMN archived;
     ALTER TABLE pending_outgoing_messages DROP COLUMN optionsJson;
     DROP TABLE local_calls; DROP INDEX idx_local_messages_conv_seqint`);
-  await initializeSchema(old);
-  const schema = () => old.getAll('SELECT type, name, sql FROM sqlite_master ORDER BY name');
-  const first = await schema();
-  expect(first.map((entry) => (entry as { name: string }).name)).toEqual(
+  await initializeSchema(db);
+  const readSchema = () => db.getAll('SELECT type, name, sql FROM sqlite_master ORDER BY name');
+  const migratedSchema = await readSchema();
+  expect(migratedSchema.map((entry) => (entry as { name: string }).name)).toEqual(
     expect.arrayContaining(['local_calls', 'idx_local_messages_conv_seqint', 'idx_local_calls_created']),
   );
-  expect(await old.getFirst('SELECT archived FROM local_conversations')).toEqual({ archived: 0 });
-  await old.run("UPDATE pending_outgoing_messages SET optionsJson = '{}'");
-  await initializeSchema(old);
-  expect(await schema()).toEqual(first);
-  await old.close();
+  expect(await db.getFirst('SELECT archived FROM local_conversations')).toEqual({ archived: 0 });
+  await db.run("UPDATE pending_outgoing_messages SET optionsJson = '{}'");
+  await initializeSchema(db);
+  expect(await readSchema()).toEqual(migratedSchema);
+  await db.close();
 });
 
 /** Returns the columns sorted by name: their order in the table may differ. */
@@ -61,8 +61,8 @@ const readColumns = (db: RawDb) =>
 
 test('a database of the first version opens with all its data and the current schema', async () => {
   const scope = signInNewUser();
-  const first = await openDatabase(`brantlow-${scope}.db`);
-  await first.exec(readFileSync(path.join(import.meta.dirname, 'first-database.sql'), 'utf8'));
+  const oldDb = await openDatabase(`brantlow-${scope}.db`);
+  await oldDb.exec(readFileSync(path.join(import.meta.dirname, 'first-database.sql'), 'utf8'));
   expect(await listLocalConversations()).toEqual([
     chat({
       participantId: 'anna',
@@ -97,10 +97,10 @@ test('a database of the first version opens with all its data and the current sc
       peerUserId: null,
     }),
   ]);
-  const fresh = await openMemoryDatabase();
-  await initializeSchema(fresh);
-  expect(await readColumns(first)).toEqual(await readColumns(fresh));
-  await first.close();
+  const newDb = await openMemoryDatabase();
+  await initializeSchema(newDb);
+  expect(await readColumns(oldDb)).toEqual(await readColumns(newDb));
+  await oldDb.close();
 });
 
 test('two connections can migrate a database at the same time', async () => {

@@ -161,9 +161,9 @@ async function openFileOrMemory(scope: string): Promise<LocalDb> {
   try {
     if (!(await isPersistentSqliteSupported()))
       throw new Error('this browser cannot store databases in files');
-    const needsImport = hasFallback(name);
+    const fallbackCheck = hasFallback(name); // runs while the file is being opened
     const raw = await openFile(name);
-    if (await needsImport) await importFallback(raw, name);
+    if (await fallbackCheck) await importFallback(raw, name);
     return createQueuedDb(raw, () => discardCorruptDb(scope, name, raw, deleteDatabase));
   } catch (error) {
     log('database file unavailable — keeping the data in memory and in images', { error: String(error) });
@@ -248,9 +248,9 @@ function discardCorruptDb(scope: string, name: string, raw: RawDb, deleteDb: Del
 
 function createQueuedDb(raw: RawDb, onCorrupt: () => unknown): LocalDb {
   let isCorrupt = false;
-  const handleErrors = async <T>(work: Promise<T>): Promise<T> => {
+  const handleErrors = async <T>(operation: Promise<T>): Promise<T> => {
     try {
-      return await work;
+      return await operation;
     } catch (error) {
       notifyIfDeviceFull(error);
       if (!isCorrupt && isDatabaseCorruptError(error)) {
@@ -281,7 +281,8 @@ async function reloadIfEngineCrashed(error: unknown) {
 }
 
 /**
- * Saves before the reload: the new database is again in the memory of a single tab, which may close as well.
+ * A database in memory is lost when the tab that holds it closes. Opens a new one, and saves it before the
+ * reload: again a single tab holds it, which may close as well.
  */
 async function replaceLostDatabase() {
   if (databases.size === 0) return;

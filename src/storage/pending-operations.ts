@@ -85,7 +85,10 @@ export async function readPendingPrefs(db: Pick<LocalDb, 'getAll'>): Promise<Map
   );
 }
 
-/** Cancels pending requests to hide these chats. `db` is the open transaction, as above. */
+/**
+ * Cancels pending requests to hide these chats, which a newer message has brought back. `db` is the open
+ * transaction that stores it.
+ */
 export async function cancelPendingHides(db: Transaction, conversationIds: string[]): Promise<void> {
   if (conversationIds.length === 0) return;
   await db.run(
@@ -99,18 +102,18 @@ const excludeDone = (rows: StoredOperation[]) =>
   rows.filter(({ operationId }) => !isOperationDone(operationId));
 
 export async function deletePendingOperation(operationId: string): Promise<void> {
-  await deleteDone(await getAccountDb(), [operationId]);
+  await deleteOrMarkDone(await getAccountDb(), [operationId]);
 }
 
 /** Deletes what a full device could not delete before. Does nothing while the device is still full. */
 export async function deleteDoneOperations(): Promise<void> {
   const db = await getAccountDb();
   const rows = await db.getAll<StoredOperation>('SELECT * FROM pending_operations');
-  const remaining = rows.map(({ operationId }) => operationId).filter(isOperationDone);
-  if (remaining.length > 0) await deleteDone(db, remaining);
+  const doneIds = rows.map(({ operationId }) => operationId).filter(isOperationDone);
+  if (doneIds.length > 0) await deleteOrMarkDone(db, doneIds);
 }
 
-async function deleteDone(db: LocalDb, operationIds: string[]): Promise<void> {
+async function deleteOrMarkDone(db: LocalDb, operationIds: string[]): Promise<void> {
   const ids = JSON.stringify(operationIds);
   try {
     await retryAfterStorageCleanup(() =>

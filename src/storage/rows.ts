@@ -25,7 +25,7 @@ export function createInsertSteps(
   return steps;
 }
 
-/** Runs the same statements one by one, for rows that need no common transaction or already have one. */
+/** Inserts rows without starting a transaction: they need none, or the caller has already started one. */
 export async function insertRows(
   db: { run(sql: string, params?: SqlValue[]): Promise<unknown> },
   ...rows: Parameters<typeof createInsertSteps>
@@ -74,9 +74,9 @@ export function createRowReader<Described extends Fields>(fields: Described) {
 }
 
 /**
- * Returns a function that creates the statements which insert records into such a table, or merge them with
- * existing rows by the first field. Missing values are empty.
- * `extraConflictClause` is for the table's other unique columns.
+ * Returns a function that creates statements for a table described in `fields.ts`. They insert records, or
+ * merge them into the existing rows with the same first field. Missing values get the empty value of their
+ * field. `extraConflictClause` is for the table's other unique columns.
  */
 export function createRowWriter<Described extends Fields>(
   table: string,

@@ -99,13 +99,14 @@ test('settings are on by default and do not affect each other', async () => {
 });
 
 test('a dismissed reminder comes back after three days', async () => {
+  const threeDaysMs = 3 * 24 * 60 * 60 * 1000;
   vi.useFakeTimers({ toFake: ['Date'], now: 0 });
   try {
     await setPhoneReminderDismissed();
-    vi.setSystemTime(259_200_000 - 1);
+    vi.setSystemTime(threeDaysMs - 1);
     const dismissals = { phoneReminderDismissed: true, birthdayReminderDismissed: false };
     expect(await getProfileReminderDismissals()).toEqual(dismissals);
-    vi.setSystemTime(259_200_000);
+    vi.setSystemTime(threeDaysMs);
     expect((await getProfileReminderDismissals()).phoneReminderDismissed).toBe(false);
   } finally {
     vi.useRealTimers();

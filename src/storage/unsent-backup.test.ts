@@ -5,6 +5,7 @@ import { getLocalDb } from './local-db';
 import { listAllUnsentPendingOutgoing, upsertPendingOutgoing } from './messages';
 import { signInNewUser, unsent } from './test-fixtures';
 
+/** Stores items as properties of the object, as browsers do: `Object.keys(localStorage)` lists them. */
 const storageMock = {
   getItem(name: string) {
     return (this as Record<string, unknown>)[name] ?? null;
@@ -21,7 +22,7 @@ const listCopies = () => Object.keys(localStorage);
 let unblockDatabase: () => void;
 let scope: string;
 
-/** Writes a message while the device is busy. */
+/** Writes a message that waits until `unblockDatabase` is called. */
 async function writeMessage() {
   scope = signInNewUser();
   await getLocalDb();
@@ -29,7 +30,7 @@ async function writeMessage() {
   unblockDatabase = busy.resolve;
   void runWebDbOperation(() => busy.promise);
   const writing = upsertPendingOutgoing(unsent('1', { draftText: 'Успеть до темноты', attachments: [] }));
-  return { writing };
+  return { writing }; // in an object, or `await writeMessage()` would also wait for the write
 }
 
 beforeEach(() => {

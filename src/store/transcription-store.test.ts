@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { getTranscribed, getTranscription, requestTranscription } from '@/api/attachments-api';
+import { getTranscribedIds, getTranscription, requestTranscription } from '@/api/attachments-api';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { aeadSeal } from '@/crypto/aead';
 import { bytesToBase64, joinBytes, textToBytes } from '@/crypto/encoding';
@@ -9,7 +9,7 @@ import { useTranscriptionStore } from './transcription-store';
 vi.mock('@/api/attachments-api', () => ({
   requestTranscription: vi.fn(),
   getTranscription: vi.fn(),
-  getTranscribed: vi.fn(async (ids: string[]) => ids.filter((id) => id.endsWith('0'))),
+  getTranscribedIds: vi.fn(async (ids: string[]) => ids.filter((id) => id.endsWith('0'))),
 }));
 
 const KEY = new Uint8Array(32).fill(7);
@@ -82,11 +82,11 @@ test('the server is queried about many messages at a time, once about each, and 
   const ids = Array.from({ length: 250 }, (_, index) => `v${index}`);
   for (const id of [...ids, ...ids, '../forged']) store().peek(id);
   await vi.advanceTimersByTimeAsync(400);
-  expect(vi.mocked(getTranscribed).mock.calls.map(([batch]) => batch.length)).toEqual([100, 100]);
+  expect(vi.mocked(getTranscribedIds).mock.calls.map(([batch]) => batch.length)).toEqual([100, 100]);
   expect(store().serverDone).toMatchObject({ v0: true, v190: true });
   expect(store().serverDone).not.toHaveProperty('v1');
   setActiveAccountScope('another');
   await vi.advanceTimersByTimeAsync(1000);
-  expect(getTranscribed).toHaveBeenCalledTimes(2);
+  expect(getTranscribedIds).toHaveBeenCalledTimes(2);
   expect(store().serverDone).toEqual({});
 });

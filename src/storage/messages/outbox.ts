@@ -92,12 +92,15 @@ export interface OutboxItem {
   repliedTo: string | null;
 }
 
-/** Returns the oldest message that needs no upload. Skips refused ones, except those to be retried. */
+/**
+ * Returns the oldest message that needs no upload. Skips `attemptedIds`, and messages that have failed unless
+ * they are in `retriedIds`.
+ */
 export async function readNextOutboxItem(
   conversationId: string,
   { attemptedIds, retriedIds }: { attemptedIds: string[]; retriedIds: string[] },
 ): Promise<OutboxItem | null> {
-  const nextMessage = `FROM pending_outgoing_messages WHERE conversationId = ? AND attachmentTransferId IS NULL
+  const fromNextMessage = `FROM pending_outgoing_messages WHERE conversationId = ? AND attachmentTransferId IS NULL
     AND localPendingId NOT IN ${JSON_LIST} AND (sendStatus = 'pending' OR localPendingId IN ${JSON_LIST})
     ORDER BY createdAt, rowid LIMIT 1`;
   const values = [conversationId, JSON.stringify(attemptedIds), JSON.stringify(retriedIds)];
@@ -105,10 +108,10 @@ export async function readNextOutboxItem(
   const [messages, chats, repliedMessages] = await db.batch<
     [StoredOutgoing, Record<string, unknown>, { senderId: string | null }]
   >([
-    [`SELECT * ${nextMessage}`, values],
+    [`SELECT * ${fromNextMessage}`, values],
     selectConversation(conversationId),
     [
-      `SELECT senderId FROM local_messages WHERE messageId = (SELECT replyToMessageId ${nextMessage})`,
+      `SELECT senderId FROM local_messages WHERE messageId = (SELECT replyToMessageId ${fromNextMessage})`,
       values,
     ],
   ]);

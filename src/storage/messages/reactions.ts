@@ -50,13 +50,13 @@ const deleteStep = (messageId: string, userId: string, attachmentId?: string | n
       ]
     : ['DELETE FROM local_message_reactions WHERE messageId = ? AND userId = ?', [messageId, userId]];
 
-async function write(messageId: string, steps: SqlStep[]): Promise<void> {
+async function writeAndNotify(messageId: string, steps: SqlStep[]): Promise<void> {
   await writeBatch(steps);
   notifyLocalMessagesChanged({ messageIds: [messageId] });
 }
 
 export const replaceReactionsForMessage = (messageId: string, reactions: MessageReaction[]) =>
-  write(messageId, [
+  writeAndNotify(messageId, [
     ['DELETE FROM local_message_reactions WHERE messageId = ?', [messageId]],
     ['DELETE FROM local_attachment_reactions WHERE messageId = ?', [messageId]],
     ...reactions.map((reaction) => insertStep(messageId, reaction)),
@@ -68,10 +68,10 @@ export const setLocalReaction = (
   emoji: string,
   attachmentId?: string | null,
 ) =>
-  write(messageId, [
+  writeAndNotify(messageId, [
     deleteStep(messageId, userId, attachmentId),
     insertStep(messageId, { userId, emoji, attachmentId }),
   ]);
 
 export const removeLocalReaction = (messageId: string, userId: string, attachmentId?: string | null) =>
-  write(messageId, [deleteStep(messageId, userId, attachmentId)]);
+  writeAndNotify(messageId, [deleteStep(messageId, userId, attachmentId)]);

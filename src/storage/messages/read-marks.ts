@@ -8,6 +8,7 @@ export interface OwnReadMark {
   sequence: string;
 }
 
+/** The server has received the mark up to `toldSequence`. */
 const COLUMNS = ['conversationId', 'sequence', 'toldSequence'];
 
 /** `isSent`: the server already knows them. */
@@ -29,8 +30,8 @@ export async function listUnsentReadMarks(): Promise<OwnReadMark[]> {
 }
 
 /**
- * Returns whether the server still counts messages that the user has read in a chat. False for comments,
- * whose count no sync would correct.
+ * Returns whether the server's unread count of a chat is too high, because it has not received the read mark
+ * yet. The caller ignores such a count until the next sync. Always false for comments: no sync covers them.
  */
 export async function hasUnsentReadMark(conversationId: string): Promise<boolean> {
   const db = await getLocalDb();

@@ -145,8 +145,8 @@ export async function incrementDiscussionCommentCount(messageId: string, added =
 export async function expireLocalMessages(now: string): Promise<MessageLocation[]> {
   const condition = 'expiresAt IS NOT NULL AND expiresAt <= ? AND deletedAt IS NULL';
   let expired: MessageLocation[] = [];
-  // Usually there are none. Any write, even one that changes nothing, makes other tabs read their open chats
-  // again.
+  // Reads first, because usually none have expired, and any write makes other tabs read their open chats
+  // again, even one that changes nothing.
   await writeTransaction(async (transaction) => {
     expired = await transaction.getAll(
       `SELECT messageId, conversationId FROM local_messages WHERE ${condition}`,

@@ -76,14 +76,16 @@ export async function readUnreadState(
   ]);
   const count = counted.rows[0]?.count ?? 0;
   const listedCount = listed.rows[0]?.unreadCount ?? commentedMessage.rows[0]?.unreadCount ?? 0;
-  const lacksNewest = listed.rows[0]?.lacksNewest;
+  const lacksListedMessage = listed.rows[0]?.lacksNewest ?? null;
+  // For comments, which are in no list, the newest message is unknown. Then only the counts can be compared.
+  const lacksNewest = lacksListedMessage === null ? listedCount > count : lacksListedMessage === 1;
   return {
     readUpTo: mark.rows[0]?.sequence ?? null,
     first: first.rows[0]?.sequence ?? null,
     firstAfterGap: gap.rows[0]?.sequence ?? null,
     count,
     listedCount,
-    lacksNewest: lacksNewest === undefined || lacksNewest === null ? listedCount > count : lacksNewest === 1,
+    lacksNewest,
     isNoticesChat: listed.rows[0]?.type === 'system',
   };
 }

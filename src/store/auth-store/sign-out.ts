@@ -1,4 +1,4 @@
-import { getThisDeviceId, revokeInBackground, revokeThisDeviceSession } from '@/api/auth-service';
+import { getThisDeviceId, revokeSessionInBackground, revokeThisDeviceSession } from '@/api/auth-service';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { deleteStoredPasswordKey, forgetPasswordKey } from '@/crypto/password-keys';
 import { createCrossTabChannel } from '@/platform/cross-tab-channel';
@@ -90,7 +90,7 @@ async function notifyServerLate(isSameSession: () => boolean, wasRequestSent: bo
     await recordLateSignOut(deviceId).catch((error) =>
       log('recording the late sign-out failed', { error: String(error) }),
     );
-    revokeInBackground(deviceId, accessToken)
+    revokeSessionInBackground(deviceId, accessToken)
       .catch((error) => {
         logStillSignedIn(error);
         // A request that lost its connection will not arrive. One that timed out may still arrive, or be in
