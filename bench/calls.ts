@@ -12,7 +12,8 @@ const OUTAGE_MS = 8000;
 const FADE_OUT_MS = 6000;
 
 export async function makeCalls(bench: Bench): Promise<Measurement[]> {
-  const [caller, callee] = await openChatForTwo(bench, Array(20).fill('Hello!')); // enough messages to fill the timeline: call notices then do not add rendered rows
+  // Enough messages to fill the timeline: call notices then do not add rendered rows.
+  const [caller, callee] = await openChatForTwo(bench, Array(20).fill('Hello!'));
   await caller.evaluate(replaceMicrophoneWithTone);
   for (const page of [caller, callee]) await page.evaluate(retainMicrophoneStreams);
   await caller.waitForTimeout(SCRIPTS_PRELOADED_AFTER_MS);

@@ -218,7 +218,8 @@ test('a device that reconnects misses nothing, and one that connects late still 
   await expect.poll(() => server.core.events.connections.size).toBe(1);
   for (const { received } of [anna, boris]) received.length = 0;
   const { callId: next } = await invite(annaSocket);
-  const getRingingEvents = () => anna.received.filter(({ event }) => event === 'call.ringing'); // events of the chat list may still arrive
+  // Events of the chat list may still arrive.
+  const getRingingEvents = () => anna.received.filter(({ event }) => event === 'call.ringing');
   expect(getRingingEvents()).toEqual([]);
   for (const _tab of [1, 2]) {
     await boris.connect();

@@ -53,7 +53,8 @@ export function openBrowserCamera(
     microphone = isOn ? openTrack({ audio: true }).catch(() => null) : null;
     if (!microphone) return;
     const audioTrack = await microphone;
-    if (audioTrack) audioTrack.onended = () => void setMicrophoneOn(true); // a headset was disconnected: there may be another microphone
+    // When a headset is disconnected, there may be another microphone.
+    if (audioTrack) audioTrack.onended = () => void setMicrophoneOn(true);
     updateState({ canUseMicrophone: audioTrack !== null });
   };
 

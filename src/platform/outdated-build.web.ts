@@ -67,7 +67,8 @@ if (load && !__DEV__) {
     const isUserWaiting = !isPreloading;
     const names = String(scripts);
     if (missingScripts.has(names)) {
-      if (isUserWaiting) void reportScriptFailure({ isNewRequest: false }); // the connection may be lost by now, and the page could not reload
+      // Checks again: the connection may be lost by now, and the page could not reload.
+      if (isUserWaiting) void reportScriptFailure({ isNewRequest: false });
       throw missingScripts.get(names);
     }
     try {

@@ -11,7 +11,8 @@ export function setItem(name: string, value: string): Promise<void> {
 }
 
 export function deleteItem(name: string): Promise<void> {
-  return retryAfterStorageCleanup(() => SecureStore.deleteItemAsync(name)); // the system rewrites all other entries, which takes space
+  // Deleting takes space, too: the system rewrites all other entries.
+  return retryAfterStorageCleanup(() => SecureStore.deleteItemAsync(name));
 }
 
 /** Browsers can read only these entries synchronously. */

@@ -147,7 +147,8 @@ export interface SqlWorkerResponse extends WorkerResponse {
 }
 
 self.onmessage = ({ data: { id, ...request } }: MessageEvent<SqlRequest & { id: number }>) => {
-  if (id === 0) return self.postMessage({ id } satisfies SqlWorkerResponse); // immediately: `sendRequest` may wait for another tab
+  // Responds immediately, because `sendRequest` may wait for another tab.
+  if (id === 0) return self.postMessage({ id } satisfies SqlWorkerResponse);
   sendRequest(request).then(
     (result) => self.postMessage({ id, result } satisfies SqlWorkerResponse),
     ({ name, message }: Error) =>

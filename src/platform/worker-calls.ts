@@ -74,7 +74,8 @@ export function createWorkerCalls<Response extends WorkerResponse>(start: () => 
     };
     newWorker.onerror = () => {
       clearInterval(timeout);
-      if (!hasResponded) reportScriptFailure({ isNewRequest: false }); // every request tries again, even one for an image that has just appeared
+      // Not counted as new: every request tries again, even one for an image that has just appeared.
+      if (!hasResponded) reportScriptFailure({ isNewRequest: false });
       newWorker.terminate(); // releases what it holds for the next one
       worker = null;
       for (const { reject } of pendingCalls.values()) reject(new Error('the worker has crashed'));

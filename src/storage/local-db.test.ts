@@ -210,7 +210,8 @@ test('a transaction runs again if what it has read changes in the meantime', asy
     const chats = await transaction.getAll('SELECT conversationId FROM local_conversations');
     chatCounts.push(chats.length);
     await transaction.run(CHAT, [`after ${chats.length}`]);
-    if (chatCounts.length === 1) await upsertLocalConversation(chat({ conversationId: 'theirs' })); // this write does not wait for the transaction
+    // Written while the transaction runs, without waiting for it.
+    if (chatCounts.length === 1) await upsertLocalConversation(chat({ conversationId: 'theirs' }));
   });
   expect(chatCounts).toEqual([0, 1]);
   expect((await listLocalConversations()).map((found) => found.conversationId)).toEqual([

@@ -25,10 +25,11 @@ interface BotThreadsState {
 export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get) => {
   const responseGuard = createStaleResponseGuard();
 
-  /** Shows the complete list of threads. Drafts of threads that no longer exist move to the chat. */
-  function show(chatId: string, threads: readonly BotThread[]) {
+  /** Drafts of threads that no longer exist move to the chat. */
+  function replaceThreads(chatId: string, threads: readonly BotThread[]) {
     const ids = threads.map(({ id }) => id);
-    useDraftStore.getState().moveDraftsOfRemovedTopics(chatId, ids); // first, so that the chat already has the draft when the thread disappears
+    // Comes first, so that the chat already has the draft when the thread disappears.
+    useDraftStore.getState().moveDraftsOfRemovedTopics(chatId, ids);
     set(({ byChat }) => ({ byChat: { ...byChat, [chatId]: threads } }));
   }
 
@@ -43,7 +44,7 @@ export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get)
       responseGuard
         .request(
           () => listBotThreads(botUserId, chatId),
-          (threads) => show(chatId, threads),
+          (threads) => replaceThreads(chatId, threads),
           chatId,
         )
         .catch(() => {}), // the previous list stays
@@ -63,7 +64,7 @@ export const useBotThreadsStore = createAccountStore<BotThreadsState>((set, get)
     async remove(botUserId, chatId, threadId) {
       await deleteBotThread(botUserId, chatId, threadId);
       responseGuard.invalidate(chatId);
-      show(
+      replaceThreads(
         chatId,
         (get().byChat[chatId] ?? []).filter(({ id }) => id !== threadId),
       );

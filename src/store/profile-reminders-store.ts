@@ -22,7 +22,8 @@ interface ProfileRemindersState {
 export const useProfileRemindersStore = createAccountStore<ProfileRemindersState>((set) => {
   const dismiss = (change: Partial<Dismissals>, save: () => Promise<void>) => {
     set(({ dismissed }) => ({ dismissed: dismissed && { ...dismissed, ...change } }));
-    save().catch((error) => log('saving the reminders failed', { error })); // the card reappears at the next start, which does no harm
+    // If this fails, the card reappears at the next start, which does no harm.
+    save().catch((error) => log('saving the reminders failed', { error }));
   };
   return {
     dismissed: null,

@@ -27,7 +27,8 @@ export const useReplyKeyboardStore = createAccountStore<ReplyKeyboardState>(
       clearTimeout(saveTimer);
       const isSameAccount = createAccountCheck();
       saveTimer = setTimeout(() => {
-        if (isSameAccount()) saveReplyKeyboards(JSON.stringify(get().byChat)).catch(() => {}); // they can be restored from the messages
+        // If this fails, they can be restored from the messages.
+        if (isSameAccount()) saveReplyKeyboards(JSON.stringify(get().byChat)).catch(() => {});
       }, SAVE_DELAY_MS);
     }
 

@@ -64,5 +64,6 @@ async function removeFromDevice(withheld: Set<string>): Promise<void> {
   const chats = await findChatsOutsideSpaces(remainingIds);
   await deleteRemovedChats(chats.conversationIds, remainingIds);
   await deleteLocalSpacesNotIn(remainingIds);
-  deleteChatLeftovers(chats).catch((error) => log('removing files of revealed spaces failed', { error })); // the storage limit removes them later
+  // If this fails, the storage limit removes the files later.
+  deleteChatLeftovers(chats).catch((error) => log('removing files of revealed spaces failed', { error }));
 }

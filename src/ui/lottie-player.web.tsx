@@ -6,7 +6,8 @@ import { type LottieRenderer, renderLottie } from './lottie-renderer';
 
 export function LottiePlayer({ animation, playing, loop, progress, onLoad, onError }: LottiePlayerProps) {
   const box = useRef<ComponentRef<typeof View>>(null);
-  const isPlaying = useIsInView(box) !== false && playing; // null counts as in view, so that the still frame does not appear first
+  // Null counts as in view, so that the still frame does not appear first.
+  const isPlaying = useIsInView(box) !== false && playing;
   const renderer = useRef<LottieRenderer | null>(null);
   const report = useEffectEvent((isDrawn: boolean) => (isDrawn ? onLoad() : onError()));
   useEffect(() => {

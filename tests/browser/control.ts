@@ -108,7 +108,8 @@ export async function sendMessagesAs(
 
 /** Sends an event to a user's windows like the server does, with any payload. */
 export const sendEvent = (pageUrl: string | undefined, to: string, event: string, payload: object) =>
-  expect(() => callControlPort(pageUrl, 'POST', '/events', { to, event, payload })).toPass(); // rejected until a window is connected
+  // The server rejects events until a window is connected.
+  expect(() => callControlPort(pageUrl, 'POST', '/events', { to, event, payload })).toPass();
 
 /**
  * Moves the server's clock for all tests that run at the same time, so use a minute or two at most. Returns

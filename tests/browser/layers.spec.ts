@@ -122,7 +122,8 @@ test("a chat left with the browser's back button opens again with the forward bu
   const { igor, marina } = await createFriends(baseURL);
   await signIn(page, marina.email, marina.password);
   const chat = page.getByRole('log');
-  await page.evaluate(() => new Promise((idle) => requestIdleCallback(idle))); // on a busy page the click would become a long press
+  // Waits, because on a busy page the click would become a long press.
+  await page.evaluate(() => new Promise((idle) => requestIdleCallback(idle)));
   await chatRow(page, igor.displayName).click({ delay: 300 }); // the chat renders in the meantime, and the router keeps it
   await expect(chat).toBeInViewport();
   await waitUntilStable(() => chat.boundingBox());

@@ -83,7 +83,8 @@ test('scrolling up through 300 messages by touch moves them only with the finger
   let position = 0;
   const drag = async () => {
     await swipe({ x: 200, y: 160 }, { x: 200, y: 780 }, { steps: 8, restMs: 100 });
-    const down = await waitUntilStable(async () => (await readScrollReport(page)).down); // a busy page renders the last steps late
+    // Waits, because a busy page renders the last steps late.
+    const down = await waitUntilStable(async () => (await readScrollReport(page)).down);
     distances.push(down - position);
     position = down;
   };

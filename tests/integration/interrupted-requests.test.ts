@@ -349,7 +349,8 @@ test('a pending edit that adds a photo does not undo photo changes made on anoth
   await openChat(laptop, withBoris);
   const path = `/conversations/${withBoris.conversationId}/messages/`;
   await setSwitches({ failNext: { count: 1, status: 503, method: 'PATCH', path } });
-  await laptop.run(({ requestHold }) => requestHold.hold(/^GET .*\/messages\/[^/?]+$/)); // the next attempt starts with this request
+  // The next attempt starts with this request.
+  await laptop.run(({ requestHold }) => requestHold.hold(/^GET .*\/messages\/[^/?]+$/));
   await edit(laptop, 'Озеро утром', [keptPhoto, deletedPhoto, addedPhoto]);
   await edit(anna.client, 'Озеро', [keptPhoto, otherPhoto]);
   await laptop.run(({ requestHold }) => requestHold.release());
@@ -394,7 +395,8 @@ test.each([
   await expect.poll(() => readFirstText(laptop)).toBe('☐ хлеб\n☐ соль');
   const path = `/conversations/${withBoris.conversationId}/messages/`;
   await setSwitches({ failNext: { count: 1, status: 503, method: 'PATCH', path } });
-  await laptop.run(({ requestHold }) => requestHold.hold(/^GET .*\/messages\/[^/?]+$/)); // the next attempt starts with this request
+  // The next attempt starts with this request.
+  await laptop.run(({ requestHold }) => requestHold.hold(/^GET .*\/messages\/[^/?]+$/));
   await edit(laptop, pendingText);
   await edit(anna.client, newerText);
   await laptop.run(({ requestHold }) => requestHold.release());

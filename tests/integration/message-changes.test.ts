@@ -247,7 +247,8 @@ test('voting on two devices leaves one vote in a single-choice poll, even if one
   for (const client of [boris.client, laptop]) await waitForRow(client, { messageId });
   const path = `/conversations/${chatId()}/messages/`;
   await setSwitches({ failNext: { count: 1, status: 503, method: 'PUT', path } });
-  await laptop.run(({ requestHold }) => requestHold.hold(/^GET .*\/messages\/[^/?]+$/)); // the next attempt starts with this request
+  // The next attempt starts with this request.
+  await laptop.run(({ requestHold }) => requestHold.hold(/^GET .*\/messages\/[^/?]+$/));
   await vote(laptop, 'poll:0');
   await vote(boris.client, 'poll:1');
   await laptop.run(({ requestHold }) => requestHold.release());

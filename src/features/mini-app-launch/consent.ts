@@ -39,7 +39,8 @@ export async function ensureMiniAppConsent(
     if (!isAccepted || !isStillWanted()) return false;
     acceptMiniAppTerms().catch(() => {}); // on failure other devices ask again
   }
-  await saveMiniAppConsents(JSON.stringify([...accepted, ALL_MINI_APPS])).catch(() => {}); // on failure the next launch asks again
+  // If this fails, the next launch asks again.
+  await saveMiniAppConsents(JSON.stringify([...accepted, ALL_MINI_APPS])).catch(() => {});
   return true;
 }
 

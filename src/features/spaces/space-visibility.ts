@@ -70,7 +70,8 @@ export function rehideRevealedSpaces(): () => void {
     }
     await dropHiddenSpacesLocally();
   };
-  const rehideQuietly = () => void rehide().catch((error) => log('removing hidden spaces failed', { error })); // retried on reconnect
+  // A failure is retried after reconnecting.
+  const rehideQuietly = () => void rehide().catch((error) => log('removing hidden spaces failed', { error }));
   rehideQuietly();
   return onChannelEvent('connected', rehideQuietly);
 }

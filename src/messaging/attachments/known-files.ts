@@ -38,7 +38,8 @@ function saveKnownFiles(files: KnownFile[]) {
   isSaveScheduled = true;
   setTimeout(async () => {
     isSaveScheduled = false;
-    await writeText(PATH, JSON.stringify(await loadKnownFiles())).catch(() => {}); // without the list, files are just uploaded again
+    // If this fails, files are just uploaded again.
+    await writeText(PATH, JSON.stringify(await loadKnownFiles())).catch(() => {});
   }, SAVE_DELAY_MS);
 }
 

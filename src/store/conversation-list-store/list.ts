@@ -202,7 +202,8 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     }
     set({ isLoadingInitial: false });
     for (const chat of get().conversations) {
-      if (isMuteOver(chat)) removeExpiredMute(chat.conversationId).catch(() => {}); // the next full list brings the server's state
+      // If this fails, the next full list brings the server's state.
+      if (isMuteOver(chat)) removeExpiredMute(chat.conversationId).catch(() => {});
     }
   }
 

@@ -250,7 +250,8 @@ test('an older page that arrives after a refresh leaves no gap', async () => {
   await feed().load(null);
   await feed().loadMore(null);
   const release = delayResponses();
-  const older = [feed().loadMore(null), feed().loadMore(null)]; // the first one uses the prefetched page, the second sends a request
+  // The first one uses the prefetched page, the second sends a request.
+  const older = [feed().loadMore(null), feed().loadMore(null)];
   await vi.waitFor(() => expect(listed()).toHaveLength(30));
   server.responseDelay = Promise.resolve();
   await feed().load(null, 'refresh');

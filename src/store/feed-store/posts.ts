@@ -60,7 +60,8 @@ async function refreshPendingPosts(): Promise<void> {
     .map((post) => ({ ...post, row: { ...post.row, sendStatus: 'delivered' as const } }));
   const posts = [...unsent, ...sent];
   showPosts(posts.sort((a, b) => (a.row.createdAt < b.row.createdAt ? 1 : -1)));
-  if (sent.length > 0) setTimeout(() => replaceSentPosts(sent).catch(() => {}), ENTRY_TIMEOUT_MS); // otherwise the next load brings them
+  // If this fails, the next load brings them.
+  if (sent.length > 0) setTimeout(() => replaceSentPosts(sent).catch(() => {}), ENTRY_TIMEOUT_MS);
 }
 
 async function replaceSentPosts(sent: PendingPost[]): Promise<void> {
@@ -83,7 +84,8 @@ function concernsPosts({ conversationIds, rowKeys }: LocalMessagesChange): boole
 }
 
 export async function showPendingPosts(): Promise<void> {
-  await refreshPendingPosts().catch((error) => log('reading the outbox failed', { error: String(error) })); // the next change reads it again
+  // If this fails, the next change reads it again.
+  await refreshPendingPosts().catch((error) => log('reading the outbox failed', { error: String(error) }));
 }
 
 /** Called once, for the life of the process. */

@@ -64,7 +64,8 @@ test('dragging on the track shows the target time, and the video seeks when the 
   attach(playback, video);
   playback.scrub(0.5);
   playback.seekToFraction(0.5);
-  expect([video.player.currentTime, getDisplayedTime(playback.store.getState())]).toEqual([0, 0]); // the duration is not known yet
+  // The duration is not known yet.
+  expect([video.player.currentTime, getDisplayedTime(playback.store.getState())]).toEqual([0, 0]);
   video.emit('statusChange', { status: 'readyToPlay' });
   expect([getDisplayedTime(playback.store.getState()), playback.store.getState().position]).toEqual([30, 0]);
   playback.scrub(null);

@@ -41,7 +41,8 @@ export async function loadPage<T>(conversationId: string, load: () => Promise<T>
     if (isSameAccount) {
       // Not awaited: the changes may themselves be waiting for this page.
       for (const applyChange of page.changes) {
-        applyChange().catch((error) => log('repeating a change failed', { conversationId, error })); // the next opening applies it
+        // If this fails, the change is applied when the chat is next opened.
+        applyChange().catch((error) => log('repeating a change failed', { conversationId, error }));
       }
     }
   }

@@ -78,7 +78,8 @@ export async function mergeMessages(records: LocalMessageRecord[]): Promise<void
   });
   const changed = current.filter((record) => !isAsStored(record, stored.get(record.messageId)));
   await upsertMessages(changed);
-  notifyLocalMessagesChanged({ messageIds: changed.map(({ messageId }) => messageId) }); // `upsertMessages` reports only the chats
+  // Needed because `upsertMessages` reports only the chats.
+  notifyLocalMessagesChanged({ messageIds: changed.map(({ messageId }) => messageId) });
   if (edited.length === 0) return;
   try {
     await deleteMessageViews(edited.map((record) => record.messageId));

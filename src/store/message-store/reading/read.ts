@@ -76,7 +76,8 @@ export async function markConversationReadFromNotification(
 /** Stores the cursors, so that the list shows them before their chats are opened again. */
 function savePeerReadMarks(cursors: PeerReadCursor[]): void {
   const others = cursors.filter(({ userId }) => userId !== ownUserId());
-  advancePeerReadMarks(others).catch((error) => log('storing the read marks of others failed', { error })); // opening the chat requests them again
+  // If this fails, opening the chat requests them again.
+  advancePeerReadMarks(others).catch((error) => log('storing the read marks of others failed', { error }));
 }
 
 /** Requests how far each member has read. Resolves with whether the server responded. */
