@@ -24,7 +24,7 @@ export interface HiddenChatsVerifier {
 interface HiddenChatsState {
   verifier: HiddenChatsVerifier | null;
   revealed: boolean;
-  /** The user was sent here to choose a phrase: the page opens its sheet immediately. */
+  /** The user was sent to the privacy page to choose a phrase: the page opens the sheet for it immediately. */
   shouldOpenPhraseSheet: boolean;
   /**
    * Loads the phrase's verifier, as another device may have changed it. Resolves to false if the server did
