@@ -57,23 +57,24 @@ export async function sealRecentHistoryToBot(conversationId: string, botUserId: 
     beforeSequence = nextCursor ?? undefined;
   }
 
-  let updated = 0;
+  let updatedCount = 0;
   for (let start = 0; start < wraps.length; start += WRAPS_PER_REQUEST) {
     try {
       const response = await account.post<{ updatedCount: number }>(
         apiPath`/conversations/${conversationId}/e2e/bot-wraps`,
         { botUserId, botDeviceId: bot.deviceId, wraps: wraps.slice(start, start + WRAPS_PER_REQUEST) },
       );
-      updated += response.updatedCount;
+      updatedCount += response.updatedCount;
     } catch (error) {
       // The assistant may have been removed in the meantime.
       if (error instanceof ApiError && [403, 404, 409].includes(error.status)) break;
       throw error;
     }
   }
-  return updated;
+  return updatedCount;
 }
 
+/** Encrypts the key of a message for the bot. Returns null if the bot has the key already or cannot get it. */
 async function wrapHistoryMessage(
   conversationId: string,
   message: MessageEnvelope,
@@ -81,8 +82,10 @@ async function wrapHistoryMessage(
 ): Promise<BotHistoryWrap | null> {
   const { id, senderId, cryptoFormat, ciphertext } = message;
   const header = parseHeader(message.messageHeader);
-  if (cryptoFormat !== 'KEY_V2' || !ciphertext || !senderId || !header || header.s) return null;
-  if (Array.isArray(header.w) && header.w.some((wrap) => wrap?.d === bot.deviceId)) return null;
+  if (cryptoFormat !== 'KEY_V2' || !ciphertext || !senderId || !header) return null;
+  const usesMainChatKey = !header.s;
+  const hasBotKey = Array.isArray(header.w) && header.w.some((wrap) => wrap?.d === bot.deviceId);
+  if (!usesMainChatKey || hasBotKey) return null;
   const chatKey = await getChatKey(conversationId, header.kv);
   if (chatKey?.kid !== header.kid) return null;
   const context = { conversationId, senderId, keyVersion: header.kv };

@@ -74,7 +74,7 @@ function setEntry(conversationId: string, entry: Entry): void {
   for (const rowId of listRowIds(entry.paint)) chatByRow.set(rowId, conversationId);
 }
 
-function drop(conversationId: string): void {
+function dropSnapshot(conversationId: string): void {
   const { versions, hydrated, droppedBeforeHydration } = snapshotCache();
   versions.set(conversationId, (versions.get(conversationId) ?? 0) + 1);
   const existed = removeEntry(conversationId);
@@ -88,10 +88,10 @@ function prune(): void {
   const surplus = entries.size - SNAPSHOT_MAX_ENTRIES;
   if (surplus <= 0) return;
   const oldest = [...entries].sort(([, a], [, b]) => a.savedAt - b.savedAt).slice(0, surplus);
-  for (const [conversationId] of oldest) drop(conversationId);
+  for (const [conversationId] of oldest) dropSnapshot(conversationId);
 }
 
-function parseStored(json: string): Entry | null {
+function parseStoredEntry(json: string): Entry | null {
   try {
     const stored = JSON.parse(json);
     if (stored?.v !== SNAPSHOT_FORMAT_VERSION || typeof stored.key !== 'string') return null;
@@ -106,7 +106,7 @@ function parseStored(json: string): Entry | null {
   }
 }
 
-async function readStored(): Promise<void> {
+async function loadStoredSnapshots(): Promise<void> {
   const cache = snapshotCache();
   // Without stored snapshots, chats open from their messages.
   const stored = await loadFeedCacheByPrefix(STORE_PREFIX).catch(() => []);
@@ -115,7 +115,7 @@ async function readStored(): Promise<void> {
   for (const { key, json } of stored) {
     const conversationId = key.slice(STORE_PREFIX.length);
     if (entries.has(conversationId) || droppedBeforeHydration.has(conversationId)) continue;
-    const entry = parseStored(json);
+    const entry = parseStoredEntry(json);
     if (entry) setEntry(conversationId, entry);
   }
   cache.hydrated = true;
@@ -125,7 +125,7 @@ async function readStored(): Promise<void> {
 /** Reads the stored snapshots once per account. */
 export function hydrateChatOpenSnapshots(): Promise<void> {
   const cache = snapshotCache();
-  cache.hydration ??= readStored();
+  cache.hydration ??= loadStoredSnapshots();
   return cache.hydration;
 }
 
@@ -175,6 +175,6 @@ function findAffectedChats(change: LocalMessagesChange): Set<string> {
 onLocalMessagesChanged((change) => {
   const chats = [...findAffectedChats(change)];
   if (chats.length === 0) return;
-  for (const conversationId of chats) drop(conversationId);
+  for (const conversationId of chats) dropSnapshot(conversationId);
   notifyInvalidated(chats);
 });

@@ -14,17 +14,17 @@ const chat = (fields: Partial<LocalConversationRecord>) =>
   }) as LocalConversationRecord;
 
 test.each([
-  ['an alias', { type: 'direct', participantId: 'a', participantDisplayName: 'Анна' }, 'Аня', 'Аня'],
+  ['an alias', 'Аня', { type: 'direct', participantId: 'a', participantDisplayName: 'Анна' }, 'Аня'],
   [
     'a user name',
+    'anna',
     { type: 'direct', participantId: 'a', participantDisplayName: ' ', participantUsername: 'anna' },
     null,
-    'anna',
   ],
-  ['an unknown participant', { type: 'direct', participantId: null }, null, 'Пользователь'],
-  ['the saved messages', { isSaved: true, decryptedTitle: 'x' }, null, 'Избранное'],
-  ['no title', {}, null, 'Группа'],
-] as const)('the name of a chat with %s', (_name, fields, alias, expected) => {
+  ['an unknown participant', 'Пользователь', { type: 'direct', participantId: null }, null],
+  ['the saved messages', 'Избранное', { isSaved: true, decryptedTitle: 'x' }, null],
+  ['no title', 'Группа', {}, null],
+] as const)('a chat with %s is called «%s»', (_, expected, fields, alias) => {
   expect(chatName(chat(fields), alias)).toBe(expected);
 });
 
@@ -37,22 +37,22 @@ test.each([
   [{ type: 'direct' }, null, 'Нет сообщений'],
   [{ type: 'direct', lastMessageSequence: '3' }, null, ''],
   [{ type: 'system', lastPreviewText: '[b]Вход[/b]' }, 'Вы', '[b]Вход[/b]'],
-] as const)('the preview of %o', (fields, sender, expected) => {
+] as const)('the preview of %o with the sender %s is «%s»', (fields, sender, expected) => {
   expect(previewText(chat(fields), sender)).toBe(expected);
 });
 
 const photo = { renderText: null, attachments: [{ kind: 'image', mime: 'image/jpeg', name: 'a.jpg' }] };
 const pendingPhoto = { renderText: null, pendingAttachments: photo.attachments, sendStatus: 'pending' };
 test.each([
-  ['a text being stored on the device', { sequence: null, sendStatus: 'writing' }, 'Иду'],
-  ['a text being sent', { sequence: null, sendStatus: 'pending' }, 'Иду', true],
-  ['a text newer than the last message in the list', { sequence: '10', sendStatus: 'delivered' }, 'Иду'],
-  ['a text that the list already shows', { sequence: '9', sendStatus: 'delivered' }, null],
-  ['a delivered text without a sequence number', { sequence: null, sendStatus: 'delivered' }, null],
-  ['a photo', { ...photo, sequence: '10', sendStatus: 'delivered' }, '📷 Фото'],
-  ['a photo being sent', { ...pendingPhoto, sequence: null }, 'Вложение', true],
-  ["another user's text", { sequence: '10', isOwn: false }, null],
-] as const)('the optimistic list preview of %s', (_, fields, expected, isPending?: boolean) => {
+  ['a text being stored on the device', 'Иду', { sequence: null, sendStatus: 'writing' }],
+  ['a text being sent', 'Иду', { sequence: null, sendStatus: 'pending' }, true],
+  ['a text newer than the last message in the list', 'Иду', { sequence: '10', sendStatus: 'delivered' }],
+  ['a text that the list already shows', null, { sequence: '9', sendStatus: 'delivered' }],
+  ['a delivered text without a sequence number', null, { sequence: null, sendStatus: 'delivered' }],
+  ['a photo', '📷 Фото', { ...photo, sequence: '10', sendStatus: 'delivered' }],
+  ['a photo being sent', 'Вложение', { ...pendingPhoto, sequence: null }, true],
+  ["another user's text", null, { sequence: '10', isOwn: false }],
+] as const)('the optimistic list preview of %s is %s', (_, expected, fields, isPending?: boolean) => {
   const row = {
     isOwn: true,
     isDeleted: false,

@@ -46,17 +46,16 @@ export function matchesChatName(
   query: string,
 ): boolean {
   const foldedQuery = foldForSearch(query.trim());
-  return (
-    !foldedQuery ||
-    [
-      alias,
-      builtInChatName(chat),
-      chat.decryptedTitle,
-      chat.title,
-      chat.participantDisplayName,
-      chat.participantUsername,
-    ].some((name) => foldForSearch(name).includes(foldedQuery))
-  );
+  if (!foldedQuery) return true;
+  const names = [
+    alias,
+    builtInChatName(chat),
+    chat.decryptedTitle,
+    chat.title,
+    chat.participantDisplayName,
+    chat.participantUsername,
+  ];
+  return names.some((name) => foldForSearch(name).includes(foldedQuery));
 }
 
 /**
@@ -79,7 +78,10 @@ function decodedPreview({ lastPreviewStatus, lastPreviewText }: LocalConversatio
   return stripMarkup(lastPreviewText);
 }
 
-/** Checks the status only: a delivered message that the list lacks may be old, as on a new device. */
+/**
+ * Returns whether the server does not have the newest message yet, also after a failed attempt. The status
+ * decides, not what the list lacks: on a new device, the list may lack old messages, too.
+ */
 export const isBeingSent = (newest: MessageRow | undefined): boolean =>
   newest?.sendStatus === 'pending' || newest?.sendStatus === 'failed';
 

@@ -21,7 +21,7 @@ import type { LocalConversationRecord } from '@/storage/types';
 
 /**
  * The complete current state of a chat in the list. A removed chat may lack the other fields. Quiet hours and
- * the timer stay unchanged when absent, and end when null.
+ * the auto-delete timer stay unchanged when absent, and end when null.
  */
 export interface InboxDeltaEntry extends Partial<Pick<LocalConversationRecord, InboxColumn>> {
   conversationId: string;
@@ -37,7 +37,7 @@ export interface InboxDeltaEntry extends Partial<Pick<LocalConversationRecord, I
   lastMessageSequence: string | null;
   /** How far the other person of a direct chat has read. */
   peerRead?: { userId: string; sequence: string; readAt: string };
-  /** The newest ones. */
+  /** The newest messages of the chat. */
   messages?: MessageEnvelope[];
 }
 

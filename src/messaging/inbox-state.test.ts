@@ -89,15 +89,15 @@ test('messages the user has read do not become unread again before the server re
 test('a pushed count is ignored until the server has received the read mark', async () => {
   await commitInboxBaseline('1');
   await upsertLocalConversation(chat({ unreadCount: 1 }));
-  const unreadAfter = async (isSent: boolean) => {
+  const getUnreadAndRevision = async ({ isSent }: { isSent: boolean }) => {
     await advanceOwnReadMarks([{ conversationId: 'chat', sequence: '10' }], { isSent });
     const { revision } = await applyPushCounts([
       { conversationId: 'chat', unreadCount: 4, inboxRevision: '2' },
     ]);
     return [(await getLocalConversation('chat'))?.unreadCount, revision];
   };
-  expect(await unreadAfter(false)).toEqual([1, '1']);
-  expect(await unreadAfter(true)).toEqual([4, '2']);
+  expect(await getUnreadAndRevision({ isSent: false })).toEqual([1, '1']);
+  expect(await getUnreadAndRevision({ isSent: true })).toEqual([4, '2']);
 });
 
 type Fields = Partial<LocalConversationRecord>;
@@ -200,7 +200,7 @@ test.each([
   expect((await getLocalConversation('chat'))?.lastMessageAt).toBe(lastMessageAt);
 });
 
-test('chats whose newest message is not on the device are found', async () => {
+test('only chats whose newest message is missing on the device are behind', async () => {
   await upsertMessages([message(5)]);
   const entries = [
     entry({ lastMessageSequence: '5' }),

@@ -98,15 +98,14 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
     ]);
     if (!row?.hasBaseline || BigInt(revision) < BigInt(row.revision)) return;
     // A newer message brings a chat back, even if the server does not know yet that it was hidden.
-    const reappearing = conversations.filter(({ conversationId, lastMessageSequence }) => {
-      const { hiddenAfter } = pendingPrefs.get(conversationId) ?? {};
-      return hiddenAfter && lastMessageSequence && BigInt(lastMessageSequence) > BigInt(hiddenAfter);
-    });
-    for (const { conversationId } of reappearing) pendingPrefs.get(conversationId)!.hidden = false;
-    await cancelPendingHides(
-      transaction,
-      reappearing.map(({ conversationId }) => conversationId),
-    );
+    const reappearingIds = conversations
+      .filter(({ conversationId, lastMessageSequence }) => {
+        const { hiddenAfter } = pendingPrefs.get(conversationId) ?? {};
+        return hiddenAfter && lastMessageSequence && BigInt(lastMessageSequence) > BigInt(hiddenAfter);
+      })
+      .map(({ conversationId }) => conversationId);
+    for (const id of reappearingIds) pendingPrefs.get(id)!.hidden = false;
+    await cancelPendingHides(transaction, reappearingIds);
     const chatsById = new Map(knownChats.map((chat) => [chat.conversationId, chat]));
     const entries = conversations.map((received) => ({
       ...received,
@@ -254,10 +253,10 @@ export async function applyPushCounts(
 
 /** Shows the text of a push in the list until its message arrives. Returns how many chats changed. */
 export async function applyPushPreviews(previews: PushPreview[]): Promise<number> {
-  const usable = previews.filter(({ text, sentAt }) => text && !Number.isNaN(Date.parse(sentAt)));
-  if (usable.length === 0) return 0;
+  const usablePreviews = previews.filter(({ text, sentAt }) => text && !Number.isNaN(Date.parse(sentAt)));
+  if (usablePreviews.length === 0) return 0;
   const results = await writeBatch(
-    usable.map(({ conversationId, text, senderId, sentAt }) => {
+    usablePreviews.map(({ conversationId, text, senderId, sentAt }) => {
       const time = Date.parse(sentAt);
       // The server may give a message a slightly later time than its push.
       const latest = new Date(time + PREVIEW_TOLERANCE_MS).toISOString();

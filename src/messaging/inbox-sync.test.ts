@@ -219,7 +219,7 @@ test('no data of one account reaches the next', async () => {
   await runInboxSync('push');
   expect(ingested).toEqual([]);
 
-  // The same happens while missing chats are being loaded.
+  // This time, the account changes while missing chats are being loaded.
   setActiveAccountScope(first);
   requestedRevisions = [];
   respond = () => (requestedRevisions.length > 1 ? { revision: '1' } : { revision: '3', conversations });

@@ -37,8 +37,8 @@ const log = createDevLogger('inbox-sync');
 
 const MAX_PAGES = 10;
 /**
- * Only the first pages are discarded if messages were read or received in the meantime: in a busy hour, no
- * page would be left.
+ * Only the first pages are discarded if messages were read or received in the meantime: in a busy hour, that
+ * happens during every page, and none would be applied.
  */
 const MAX_OUTDATED_PAGES = 2;
 const MAX_PASSES = 3;
@@ -73,6 +73,7 @@ export interface PeerRead {
   readAt: string;
 }
 
+/** "missing": the device lacks the chat. "needs-tail": the chat's newest messages have to be fetched. */
 export type IngestOutcome = 'skipped' | 'missing' | 'needs-tail' | 'ok';
 
 /** Callbacks into the stores. Each store registers its own when it is loaded. */
@@ -220,7 +221,8 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
       status = await runPass(inbox, reason, pendingHint, progress);
       // The next user has their own run.
       if (inbox !== accountInbox()) return { status, changed: progress.changed, revision: progress.revision };
-      if (status === 'error' || !(inbox.shouldRunAgain || status === 'stale')) break;
+      const needsAnotherPass = status === 'stale' || (status !== 'error' && inbox.shouldRunAgain);
+      if (!needsAnotherPass) break;
     }
   } finally {
     // Must come first: any call from now on needs a new run.
@@ -232,10 +234,11 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   if (inbox.shouldRunAgain && status !== 'error') void runInboxSync(reason);
   const { chats, tails, revision } = progress;
   const changed = progress.changed + tails.size;
-  const removed = await addCommentChats([...chats].flatMap(([id, isRemoved]) => (isRemoved ? [id] : [])));
+  const removedChats = [...chats.keys()].filter((id) => chats.get(id));
+  const removedIds = await addCommentChats(removedChats);
   if (inbox !== accountInbox()) return { status, changed, revision };
   // A removed chat may have been deleted from the device earlier.
-  if (changed > 0 || removed.length > 0) notifyInboxApplied([...chats.keys()], removed);
+  if (changed > 0 || removedIds.length > 0) notifyInboxApplied([...chats.keys()], removedIds);
   // The messages themselves come last: some chats have missed many.
   await forEachConcurrent([...tails], MAX_PARALLEL_TAILS, async (id) => {
     if (isSameAccount()) await stores.fetchTail?.(id).catch(() => {}); // opening the chat fetches it, too
@@ -345,9 +348,9 @@ async function applyPages(
       else entries.set(entry.conversationId, entry);
     }
     reportPeerReads(delta.conversations);
-    const shown = showNewest(delta.conversations); // runs while the next page is being fetched
+    const listUpdate = showNewest(delta.conversations); // runs while the next page is being fetched
     if (delta.hasMore || isOutdated()) continue;
-    await shown;
+    await listUpdate;
     return 'ok';
   }
   return 'stale';
@@ -360,31 +363,31 @@ async function fetchDelta(since: string, include: string): Promise<InboxDelta> {
 
 /** Returns the number of changes; null if the device is already ahead. */
 async function applyPage(delta: InboxDelta, isSameAccount: () => boolean): Promise<number | null> {
-  const first = await applyInboxDelta(delta).catch(async (error) => {
+  const firstResult = await applyInboxDelta(delta).catch(async (error) => {
     if (isDeviceFullError(error)) await showWithoutStoring(delta.conversations);
     throw error;
   });
-  if (!first.applied) return null;
-  const needed = [...first.unknownConversationIds, ...first.outdatedConversationIds];
-  if (needed.length === 0) return first.changed;
-  const loaded = await stores.loadChats(needed).catch((): string[] => []);
+  if (!firstResult.applied) return null;
+  const idsToLoad = [...firstResult.unknownConversationIds, ...firstResult.outdatedConversationIds];
+  if (idsToLoad.length === 0) return firstResult.changed;
+  const loadedIds = await stores.loadChats(idsToLoad).catch((): string[] => []);
   if (!isSameAccount()) return null;
-  if (needed.some((id) => !loaded.includes(id))) {
+  if (idsToLoad.some((id) => !loadedIds.includes(id))) {
     await markFullSyncNeeded(); // no later page mentions them again
     syncLater(0);
   }
-  if (loaded.length === 0) return first.changed;
-  const second = await applyInboxDelta(delta);
-  return (second.applied ? second : first).changed + loaded.length;
+  if (loadedIds.length === 0) return firstResult.changed;
+  const secondResult = await applyInboxDelta(delta); // includes the chats that were just loaded
+  return (secondResult.applied ? secondResult : firstResult).changed + loadedIds.length;
 }
 
 /** Shows the changes in the list although the device is full. */
 async function showWithoutStoring(entries: InboxDeltaEntry[]) {
-  const known = await listLocalConversationIds();
-  const listed = entries.filter((entry) => !isRemovedFromList(entry));
-  const unknown = listed.filter(({ conversationId }) => !known.has(conversationId));
-  await stores.loadChats(unknown.map(({ conversationId }) => conversationId));
-  await showNewest(listed);
+  const storedIds = await listLocalConversationIds();
+  const listedEntries = entries.filter((entry) => !isRemovedFromList(entry));
+  const listedIds = listedEntries.map(({ conversationId }) => conversationId);
+  await stores.loadChats(listedIds.filter((id) => !storedIds.has(id)));
+  await showNewest(listedEntries);
 }
 
 function reportPeerReads(entries: InboxDeltaEntry[]) {
@@ -461,7 +464,8 @@ export async function fetchLatestEntries(): Promise<InboxDeltaEntry[] | null> {
       since = delta.revision;
       if (!delta.hasMore) break;
     }
-    return entries[0] && !entries[0].messages ? null : entries;
+    const lacksMessages = entries.length > 0 && !entries[0]!.messages;
+    return lacksMessages ? null : entries;
   } catch (error) {
     log('fetching the latest messages failed (non-fatal)', { error: String(error) });
     return null;
@@ -474,7 +478,7 @@ export async function fetchLatestEntries(): Promise<InboxDeltaEntry[] | null> {
  * after twice as many each time.
  */
 export async function ingestLatestEntries(entries: InboxDeltaEntry[]): Promise<Set<string>> {
-  const ids = new Set<string>();
+  const ingestedIds = new Set<string>();
   const isSameAccount = createAccountCheck();
   reportPeerReads(entries);
   entries.sort((a, b) => Number(b.pinned) - Number(a.pinned) || newestFirst(a, b));
@@ -482,13 +486,14 @@ export async function ingestLatestEntries(entries: InboxDeltaEntry[]): Promise<S
   let batchSize = FIRST_BATCH_SIZE;
   const notifyProcessed = () => isSameAccount() && notifyInboxApplied(processed.splice(0));
   await forEachConcurrent(entries, MAX_PARALLEL_CHATS, async (entry) => {
-    if (isSameAccount() && (await ingest(entry)) === 'ok') ids.add(entry.conversationId);
-    if (processed.push(entry.conversationId) < batchSize) return;
+    if (isSameAccount() && (await ingest(entry)) === 'ok') ingestedIds.add(entry.conversationId);
+    processed.push(entry.conversationId);
+    if (processed.length < batchSize) return;
     batchSize *= 2;
     notifyProcessed();
   });
   notifyProcessed();
-  return ids;
+  return ingestedIds;
 }
 
 /**

@@ -41,7 +41,7 @@ test.each([
   ['[b]@word[/b] и @[i]two[/i]', GROUP, ['id-word', 'id-two']],
   ['@helper', { ...GROUP, isChannel: true }, []],
   ['@echo @word', { type: 'direct', participantUsername: 'Echo' }, ['id-word']],
-])('%j calls the bots it mentions', async (text, conversation, called) => {
+])('the message %j in the chat %j calls the bots %j', async (text, conversation, called) => {
   chat.current = conversation;
   await invokeMentionedSpaceBots('chat', 'message', text);
   expect(invokeBot.mock.calls.map(([, { botUserId }]) => botUserId)).toEqual(called);

@@ -25,10 +25,10 @@ interface SiteFile {
   headers?: Record<string, string>;
 }
 let site: Record<string, SiteFile>;
-/** In order, each with its request headers. */
+/** The requests that reached the site, in order. */
 let requests: [path: string, headers: IncomingHttpHeaders][];
 let beforeResponse = () => {};
-const paths = () => requests.map(([path]) => path);
+const listRequestedPaths = () => requests.map(([path]) => path);
 
 const server = createServer(({ url = '', headers }, response) => {
   requests.push([url, headers]);
@@ -36,8 +36,8 @@ const server = createServer(({ url = '', headers }, response) => {
   const file = site[url];
   const etag = file?.headers?.etag;
   if (!file) return response.writeHead(404).end();
-  const isKnown = etag && headers['if-none-match'] === etag;
-  response.writeHead(isKnown ? 304 : 200, file.headers).end(isKnown ? undefined : file.body);
+  const isUnmodified = etag && headers['if-none-match'] === etag;
+  response.writeHead(isUnmodified ? 304 : 200, file.headers).end(isUnmodified ? undefined : file.body);
 });
 let origin: string;
 beforeAll(async () => {
@@ -49,7 +49,7 @@ afterAll(() => server.close());
 const refresh = (path = '/') => refreshMiniAppCache('bot', `${origin}${path}#launch`, session);
 const capture = (key: string, size: number) =>
   captureMiniAppResource('bot', key, 'application/json; charset=utf-8', 'A'.repeat((size / 3) * 4));
-const files = () => listFolder(documentPath('mini-app-cache'));
+const listFiles = () => listFolder(documentPath('mini-app-cache'));
 
 beforeEach(async () => {
   setActiveAccountScope('anna');
@@ -82,16 +82,16 @@ test('what the page and its style sheets reference is fetched once, and later on
     '/i.png': { body: '1', headers: { 'last-modified': 'Mon, 01 Jan 2024 00:00:00 GMT' } },
   };
   await refresh();
-  expect(paths()).toEqual(['/', '/a.css', '/i.png', '/b.js?x=1&y=2', '/css/b.css', '/d.png']);
-  expect(files()).toHaveLength(6);
+  expect(listRequestedPaths()).toEqual(['/', '/a.css', '/i.png', '/b.js?x=1&y=2', '/css/b.css', '/d.png']);
+  expect(listFiles()).toHaveLength(6);
   const size = getMiniAppCacheSize();
 
   requests = [];
   await refresh();
-  expect(paths()).toEqual(['/', '/i.png', '/b.js?x=1&y=2']);
+  expect(listRequestedPaths()).toEqual(['/', '/i.png', '/b.js?x=1&y=2']);
   expect(requests[0]![1]).toMatchObject({ 'if-none-match': '"1"' });
   expect(requests[1]![1]).toHaveProperty('if-modified-since');
-  expect([files().length, getMiniAppCacheSize()]).toEqual([6, size]);
+  expect([listFiles().length, getMiniAppCacheSize()]).toEqual([6, size]);
 });
 
 test('a page that must not be stored leaves no copy, and a new URL replaces the old copy', async () => {
@@ -99,12 +99,12 @@ test('a page that must not be stored leaves no copy, and a new URL replaces the 
   await refresh();
   await refresh('/2');
   expect((await buildOfflinePage('bot'))?.html).toContain('second');
-  expect(files()).toHaveLength(2);
+  expect(listFiles()).toHaveLength(2);
   site['/2'] = { body: 'second', headers: { 'cache-control': 'private, no-store' } };
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + DAY_MS });
   await refresh('/2');
   await capture('/data', 3);
-  expect(files()).toEqual([]);
+  expect(listFiles()).toEqual([]);
 });
 
 test('a page that is too big to copy is not downloaded again for a day', async () => {
@@ -113,7 +113,7 @@ test('a page that is too big to copy is not downloaded again for a day', async (
   for (const path of images) site[path] = { body: new Uint8Array(4 * MEGABYTE) };
   await refresh();
   expect(await getCachedMiniAppSession('bot')).toBeNull();
-  expect([files().length, getMiniAppCacheSize()]).toEqual([1, 0]);
+  expect([listFiles().length, getMiniAppCacheSize()]).toEqual([1, 0]);
 
   site['/']!.body = 'small';
   await refresh();
@@ -130,22 +130,22 @@ test('resources of earlier page versions make room for the current one', async (
     await refresh();
   }
   expect(await getCachedMiniAppSession('bot')).toEqual(session);
-  expect(files()).toHaveLength(3); // the copy's list, the page and its image
+  expect(listFiles()).toHaveLength(3); // the copy's list, the page and its image
 });
 
 test('what the page fetches is stored within limits, even if it was fetched before the page was stored', async () => {
   await capture('/early.json', 3);
   await refresh();
-  const page = '<p>page</p>'.length;
-  expect(getMiniAppCacheSize()).toBe(page + 3);
+  const pageSize = '<p>page</p>'.length;
+  expect(getMiniAppCacheSize()).toBe(pageSize + 3);
   await capture('/early.json', 6);
   await capture('no-path', 3);
   await capture('/large.json', 3 * MEGABYTE);
-  expect(getMiniAppCacheSize()).toBe(page + 6);
+  expect(getMiniAppCacheSize()).toBe(pageSize + 6);
   const largestSize = Math.floor((2 * MEGABYTE) / 3) * 3;
   for (const key of ['/1', '/2', '/3', '/4', '/5', '/6']) await capture(key, largestSize);
-  expect(getMiniAppCacheSize()).toBe(page + 6 + 4 * largestSize);
-  expect(files()).toHaveLength(7);
+  expect(getMiniAppCacheSize()).toBe(pageSize + 6 + 4 * largestSize);
+  expect(listFiles()).toHaveLength(7);
 });
 
 test('copies that no one has opened for 30 days are deleted', async () => {
@@ -153,7 +153,7 @@ test('copies that no one has opened for 30 days are deleted', async () => {
   await purgeStaleMiniAppCaches(Date.now() + 29 * DAY_MS);
   expect(getMiniAppCacheSize()).toBeGreaterThan(0);
   await purgeStaleMiniAppCaches(Date.now() + 31 * DAY_MS);
-  expect(files()).toEqual([]);
+  expect(listFiles()).toEqual([]);
 });
 
 test.each([
@@ -165,7 +165,7 @@ test.each([
   site['/']!.body = '<img src="/1">';
   beforeResponse = invalidate;
   await refresh();
-  await vi.waitFor(() => expect(files()).toEqual([]));
+  await vi.waitFor(() => expect(listFiles()).toEqual([]));
 });
 
 test('behind the decoy PIN there is no copy and no request', async () => {
@@ -173,7 +173,7 @@ test('behind the decoy PIN there is no copy and no request', async () => {
   requests = [];
   setDecoyMode(true);
   await refresh();
-  expect([await getCachedMiniAppSession('bot'), paths()]).toEqual([null, []]);
+  expect([await getCachedMiniAppSession('bot'), listRequestedPaths()]).toEqual([null, []]);
   setDecoyMode(false);
   expect(await getCachedMiniAppSession('bot')).toEqual(session);
 });

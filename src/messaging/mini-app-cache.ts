@@ -56,7 +56,7 @@ function queueUpdate(botUserId: string, update: () => Promise<void>): Promise<vo
     if (initialState !== cacheState) return;
     await update().catch((error) => log('updating a cached copy failed', { error: String(error) }));
     if (initialState !== cacheState) await deleteCopy(botUserId);
-  }).catch(() => {}); // the next cleanup finds it
+  }).catch(() => {}); // a copy that could not be deleted is found by the next cleanup
 }
 
 export function getMiniAppCacheSize(): number {
@@ -78,6 +78,7 @@ export async function clearMiniAppCache(): Promise<void> {
 export async function purgeStaleMiniAppCaches(now = Date.now()): Promise<void> {
   const purge = (name: string) =>
     queueUpdate(name, async () => {
+      // `readCopy` returns null for copies of other accounts, which are deleted whatever their age.
       const lastOpenedAt = readCopy(name)?.lastOpenedAt ?? Number.NEGATIVE_INFINITY;
       if (now - lastOpenedAt > MINI_APP_CACHE_MAX_IDLE_DAYS * DAY_MS) await deleteCopy(name);
     });

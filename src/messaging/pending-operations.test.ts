@@ -36,9 +36,8 @@ beforeEach(() => {
       const result = respond(path);
       if (result instanceof Error) throw result;
       const hasBody = method !== 'delete' && body !== undefined;
-      sent.push(
-        `${method} ${path.split('/').slice(3).join('/')}${hasBody ? ` ${JSON.stringify(body)}` : ''}`,
-      );
+      const request = `${method} ${path.split('/').slice(3).join('/')}`;
+      sent.push(hasBody ? `${request} ${JSON.stringify(body)}` : request);
       return result as never;
     });
   }

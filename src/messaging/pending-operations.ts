@@ -79,8 +79,9 @@ const REPLACED_KINDS: Partial<Record<PendingOperation['kind'], PendingOperation[
 async function deleteReplacedChanges(change: Change, operationId: string | null): Promise<void> {
   const attempts = firstAttempts();
   const pending = await listPendingOperations();
-  const index = pending.findIndex((other) => other.operationId === operationId);
-  const older = operationId === null ? pending : pending.slice(0, Math.max(index, 0));
+  const ownIndex = pending.findIndex((other) => other.operationId === operationId);
+  // If its own entry no longer exists, nothing tells which entries are older, and none is deleted.
+  const older = operationId === null ? pending : pending.slice(0, Math.max(ownIndex, 0));
   const isReplaced = (other: PendingOperation) =>
     other.targetId === change.targetId &&
     !attempts.has(other.operationId) &&
@@ -266,11 +267,11 @@ async function deletePendingPrefs(conversationId: string, newer: ChatPrefsChange
   );
   if (!pending) return;
   const isReplaced = (name: string) => name in newer || (name === 'mutedUntil' && 'muted' in newer);
-  const all = Object.entries(pending.payload ?? {});
-  const others = all.filter(([name]) => !isReplaced(name));
-  if (others.length === all.length) return;
-  if (others.length === 0) await deletePendingOperation(pending.operationId);
-  else await queuePrefs(conversationId, Object.fromEntries(others), { mergePayload: false });
+  const pendingPrefs = Object.entries(pending.payload ?? {});
+  const remainingPrefs = pendingPrefs.filter(([name]) => !isReplaced(name));
+  if (remainingPrefs.length === pendingPrefs.length) return;
+  if (remainingPrefs.length === 0) await deletePendingOperation(pending.operationId);
+  else await queuePrefs(conversationId, Object.fromEntries(remainingPrefs), { mergePayload: false });
 }
 
 const accountFlush = perAccount(() => ({
@@ -346,8 +347,8 @@ async function sendInOrder(pending: PendingOperation): Promise<boolean> {
     const operation = (await listPendingOperations()).find((other) => other.operationId === operationId);
     return operation ? send(operation) : true;
   };
-  // In this order: a tab keeps the lock on its change while the change still waits for its turn on the
-  // message.
+  // The lock comes first. A tab holds the lock on its own change while that change waits for its turn on the
+  // message: two tabs that took the turn first would wait for each other's lock.
   return withCrossTabLock(lockName(operationId), () => runInChangeOrder(getItemId(pending), sendIfPending));
 }
 

@@ -3,7 +3,7 @@ import { perAccount } from '@/core/account-store';
 const FIRST_DELAY_MS = 3000;
 const MAX_DELAY_MS = 30_000;
 
-const getDelay = (failures: number) => Math.min(FIRST_DELAY_MS * 2 ** Math.min(failures, 4), MAX_DELAY_MS);
+const getDelay = (failures: number) => Math.min(FIRST_DELAY_MS * 2 ** failures, MAX_DELAY_MS);
 
 /**
  * Returns a function that schedules `send` after a pause, which grows with the number of failures. Calls

@@ -62,9 +62,11 @@ const listDownloads = (): UsageEntry[] =>
     }));
 
 const listFilesIn = (folder: string) =>
-  listFolder(cachePath(folder)).flatMap((name) => {
-    const size = name.includes('/') ? null : getFileSize(cachePath(folder ? `${folder}/${name}` : name));
-    return size === null ? [] : { name: folder ? `${folder}/${name}` : name, size };
+  listFolder(cachePath(folder)).flatMap((path) => {
+    const isInSubfolder = path.includes('/');
+    const name = folder ? `${folder}/${path}` : path;
+    const size = isInSubfolder ? null : getFileSize(cachePath(name));
+    return size === null ? [] : { name, size };
   });
 
 /** Lists the files in the cache folder itself. Browsers store large and small files in two places. */
@@ -136,8 +138,8 @@ async function deleteLeftoverCopies() {
 }
 
 export async function applyStorageLimits(): Promise<void> {
-  const purged = purgeStaleMiniAppCaches(Date.now());
+  const miniAppPurge = purgeStaleMiniAppCaches(Date.now());
   await deleteLeftoverCopies().catch(() => {});
   await enforceDownloadCacheLimit().catch(() => {}); // the next start tries again
-  await purged;
+  await miniAppPurge;
 }

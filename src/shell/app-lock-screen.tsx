@@ -18,7 +18,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { type ConfirmRequest, useConfirm } from '@/ui/use-confirm';
 import { openDecoyChats, openRealChats, prepareDecoyChats } from './switch-decoy-mode';
 
-const WRONG_PIN_MS = 250;
+const WRONG_PIN_DISPLAY_MS = 250;
 
 /** A separate window, opened last, so that it covers every alert, sheet and viewer. */
 export function AppLockScreen() {
@@ -52,7 +52,7 @@ export function AppLockScreen() {
     if (result === 'decoy') return openDecoyChats();
     setWrong(true);
     setChecking(false);
-    setTimeout(() => setDigits(''), WRONG_PIN_MS);
+    setTimeout(() => setDigits(''), WRONG_PIN_DISPLAY_MS);
   };
 
   const pressDigit = (digit: string) => {

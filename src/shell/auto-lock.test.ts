@@ -5,8 +5,8 @@ import { useCallStore } from '@/store/call-store';
 import { startAutoLock } from './auto-lock';
 
 const MINUTE = 60_000;
-type Step =
-  'leave' | 'call' | 'hang up' | 'come back' | 'sleep' | 'PIN, clock put back' | 'clock put back' | number;
+/** A number lets that many milliseconds pass. */
+type Step = 'leave' | 'call' | 'hang up' | 'come back' | 'sleep' | 'enter PIN' | 'set clock back' | number;
 
 test.each<[string, boolean, Step[]]>([
   ['the user was away for two minutes', false, ['leave', 2 * MINUTE, 'come back']],
@@ -26,9 +26,13 @@ test.each<[string, boolean, Step[]]>([
   [
     'the clock was set back before the user left',
     true,
-    ['PIN, clock put back', 'leave', 3 * MINUTE, 'come back'],
+    ['enter PIN', 'set clock back', 'leave', 3 * MINUTE, 'come back'],
   ],
-  ['the clock was set back while the user was away', true, ['leave', 'PIN, clock put back', 'come back']],
+  [
+    'the clock was set back while the user was away',
+    true,
+    ['leave', 'enter PIN', 'set clock back', 'come back'],
+  ],
   [
     'another call comes in three minutes after the first',
     true,
@@ -41,7 +45,7 @@ test.each<[string, boolean, Step[]]>([
     [MINUTE, 'sleep', 'leave', 'come back'],
   ],
   ['the user is present but idle', false, [10 * MINUTE]],
-  ['the clock is set back in front of the user', false, [MINUTE, 'clock put back', MINUTE]],
+  ['the clock is set back in front of the user', false, [MINUTE, 'set clock back', MINUTE]],
   ['the clock is set forward during a call', false, ['call', 'sleep', MINUTE]],
 ])('when %s, the app locks: %s', (_, isLocked, steps) => {
   vi.useFakeTimers();
@@ -51,10 +55,9 @@ test.each<[string, boolean, Step[]]>([
   for (const step of steps) {
     if (typeof step === 'number') vi.advanceTimersByTime(step);
     else if (step === 'sleep') vi.setSystemTime(Date.now() + 3 * MINUTE);
-    else if (step === 'PIN, clock put back' || step === 'clock put back') {
-      if (step !== 'clock put back') useAppLockStore.getState().unlock();
-      vi.setSystemTime(Date.now() - 60 * MINUTE);
-    } else if (step === 'call') useCallStore.getState().set({ phase: 'active' });
+    else if (step === 'enter PIN') useAppLockStore.getState().unlock();
+    else if (step === 'set clock back') vi.setSystemTime(Date.now() - 60 * MINUTE);
+    else if (step === 'call') useCallStore.getState().set({ phase: 'active' });
     else if (step === 'hang up') useCallStore.getState().set({ phase: 'ended' });
     else setAppStateForTest(step === 'leave' ? 'background' : 'active');
   }

@@ -16,7 +16,7 @@ interface HiddenChatGuardProps {
 export function HiddenChatGuard({ chatId, Placeholder, children }: HiddenChatGuardProps) {
   const isRevealed = useHiddenChatsStore(({ revealed }) => revealed);
   const isHidden = useConversationListStore(({ secretIds }) => secretIds.has(chatId));
-  const isKnown = useConversationListStore(({ isLoadingInitial }) => !isLoadingInitial);
-  if (!isKnown) return <Placeholder />;
+  const areHiddenChatsKnown = useConversationListStore(({ isLoadingInitial }) => !isLoadingInitial);
+  if (!areHiddenChatsKnown) return <Placeholder />;
   return isRevealed || !isHidden ? children : null;
 }

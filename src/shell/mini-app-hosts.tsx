@@ -38,7 +38,7 @@ export function MiniAppBarInset({ children }: { children: ReactNode }) {
   const isCovered = useMiniAppStore(isMiniAppInFront);
   const isLocked = useContext(LockedContext);
   const isForwarding = usePathname() === '/forward'; // the bar is hidden there
-  const { height: keyboard } = useKeyboardAnimation();
+  const { height: keyboard } = useKeyboardAnimation(); // negative while the keyboard is open
   const insetStyle = useAnimatedStyle(() => ({
     paddingBottom: isForwarding ? 0 : Math.max(0, offset + keyboard.get()),
   }));

@@ -60,32 +60,34 @@ test.each<[string, PendingInvite | null, NotificationInteraction | null, string 
   expect(openChatScreen.mock.calls.map(([id]: unknown[]) => id)).toEqual(chat ? [chat] : []);
   expect(push.mock.calls.map(([{ pathname }]) => pathname)).toEqual(invite ? ['/space-invite'] : []);
   expect(handleQuickReply).toHaveBeenCalledTimes(interaction === REPLY ? 1 : 0);
-
-  // A link that arrives while signed out opens right after the next sign-in.
   stop();
+});
+
+test('what arrives while no one is signed in opens once, after the next sign-in', async () => {
   const { redirectSystemPath } = await import('@/features/navigation/deep-links');
-  redirectSystemPath({ path: 'kestrup://chats/later', initial: false });
-  openChatScreen.mockClear();
-  startPushHandling()();
-  await settle();
-  expect(openChatScreen.mock.calls.map(([id]: unknown[]) => id)).toEqual(['later']);
-
-  // So does a notification that brings back the screens of a running app. It minimises a mini app.
+  const { stashPendingInvite } = await import('@/features/navigation/pending-invite');
   const { useMiniAppStore } = await import('@/store/mini-app-store');
-  useMiniAppStore.setState({ activeId: 'app' });
-  openChatScreen.mockClear();
-  consumeInitialInteraction.mockResolvedValueOnce(
-    tap({ notificationId: 'next', data: { conversationId: 'next' } }),
-  );
-  startPushHandling()();
-  await settle();
-  expect(openChatScreen.mock.calls.map(([id]: unknown[]) => id)).toEqual(['next']);
-  expect(useMiniAppStore.getState().minimized).toBe(true);
+  const { startPushHandling } = await import('./push-handling');
+  consumeInitialInteraction.mockResolvedValue(null);
+  const signInAndOut = async () => {
+    startPushHandling()();
+    await settle();
+  };
+  await signInAndOut();
 
-  // So does an invite, whoever was signed in before.
-  push.mockClear();
-  stashPendingInvite({ kind: 'group', token: 'next' });
-  startPushHandling()();
-  startPushHandling()();
-  expect(push.mock.calls).toEqual([[{ pathname: '/group-invite', params: { token: 'next' } }]]);
+  redirectSystemPath({ path: 'kestrup://chats/from-link', initial: false });
+  await signInAndOut();
+  expect(openChatScreen.mock.calls.map(([id]: unknown[]) => id)).toEqual(['from-link']);
+
+  openChatScreen.mockClear();
+  useMiniAppStore.setState({ activeId: 'app' });
+  consumeInitialInteraction.mockResolvedValueOnce(tap());
+  await signInAndOut();
+  expect(openChatScreen.mock.calls.map(([id]: unknown[]) => id)).toEqual(['from-push']);
+  expect(useMiniAppStore.getState().minimized).toBe(true); // it would cover the chat
+
+  stashPendingInvite({ kind: 'group', token: 't' });
+  await signInAndOut();
+  await signInAndOut();
+  expect(push.mock.calls).toEqual([[{ pathname: '/group-invite', params: { token: 't' } }]]);
 });

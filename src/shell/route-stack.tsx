@@ -59,7 +59,7 @@ const SCREENS: Record<string, Options> = {
   'space/groups': NO_HEADER,
 };
 
-/** Presented as above in narrow windows, as popup cards in wider ones. */
+/** These options apply in narrow windows. In wider ones, the screens are popup cards. */
 const POPUP_SCREENS: Record<string, Options> = {
   'channel/access': NO_HEADER,
   'channel/new': NO_HEADER,

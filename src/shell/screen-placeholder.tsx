@@ -11,7 +11,8 @@ import { useDetailPopupLayout } from '@/ui/wide-layout';
 /** Most code has loaded before the user notices that it was missing. */
 const PLACEHOLDER_DELAY_MS = 300;
 
-function useIsLate(): boolean {
+/** Returns whether the screen's code is late, and reports it as missing while the screen is open. */
+function useReportIfLate(): boolean {
   const [isLate, setLate] = useState(false);
   useEffect(() => {
     const timer = setTimeout(() => setLate(true), PLACEHOLDER_DELAY_MS);
@@ -28,7 +29,7 @@ function ScreenPlaceholder({ hasHeader }: { hasHeader: boolean }) {
   const styles = useStyles();
   const isCard = useDetailPopupLayout();
   const router = useRouter();
-  const isLate = useIsLate();
+  const isLate = useReportIfLate();
   if (!isLate || !router.canGoBack()) return null;
   return (
     <DetailPopupFrame title="">
@@ -42,7 +43,7 @@ function ScreenPlaceholder({ hasHeader }: { hasHeader: boolean }) {
 
 /** Empty tab while its code is loading. */
 export function TabPlaceholder() {
-  useIsLate();
+  useReportIfLate();
   return null;
 }
 

@@ -40,23 +40,23 @@ test('nothing that was open with one PIN is visible with the other', async () =>
 });
 
 test('a suspended tab catches up with what the others have unlocked and locked', async () => {
-  const lock = useAppLockStore.getState;
-  await lock().setPin('1234', '9876');
-  await lock().bootstrap();
+  const getLock = useAppLockStore.getState;
+  await getLock().setPin('1234', '9876');
+  await getLock().bootstrap();
   await openRealChats();
   const stop = subscribeToOtherTabs();
   router.replace.mockClear();
   const steps = [
-    { locked: true, decoyMode: false, closed: 0 },
-    { locked: false, decoyMode: true, closed: 1 },
-    { locked: true, decoyMode: true, closed: 1 },
-    { locked: false, decoyMode: false, closed: 2 },
+    { locked: true, decoyMode: false, closeCount: 0 },
+    { locked: false, decoyMode: true, closeCount: 1 },
+    { locked: true, decoyMode: true, closeCount: 1 },
+    { locked: false, decoyMode: false, closeCount: 2 },
   ];
-  for (const { closed, ...change } of steps) {
-    await setAppLockChange({ ...change, changedAt: lock().changedAt + 1 });
+  for (const { closeCount, ...change } of steps) {
+    await setAppLockChange({ ...change, changedAt: getLock().changedAt + 1 });
     setAppStateForTest('active');
-    await vi.waitFor(() => expect(lock()).toMatchObject(change));
-    expect(router.replace).toHaveBeenCalledTimes(closed);
+    await vi.waitFor(() => expect(getLock()).toMatchObject(change));
+    expect(router.replace).toHaveBeenCalledTimes(closeCount);
   }
   stop();
 });

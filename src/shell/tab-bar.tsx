@@ -87,7 +87,7 @@ export function TabBar({ state, emitter, navigateToTab }: BottomTabBarProps) {
         const tab = TABS[route.name];
         if (!tab) return null;
         const focused = index === state.index;
-        const missed = route.name === 'calls' ? missedCalls : 0;
+        const missedCount = route.name === 'calls' ? missedCalls : 0;
         const color = focused ? colors.accent : colors.tabBarInactive;
         const open = () => {
           const event = emitter.emit({ type: 'tabPress', target: route.key, canPreventDefault: true });
@@ -99,10 +99,10 @@ export function TabBar({ state, emitter, navigateToTab }: BottomTabBarProps) {
             style={styles.tab}
             accessibilityRole="tab"
             aria-selected={focused}
-            accessibilityLabel={missed > 0 ? `${tab.label}, пропущенных: ${missed}` : tab.label}
+            accessibilityLabel={missedCount > 0 ? `${tab.label}, пропущенных: ${missedCount}` : tab.label}
             onPress={open}
           >
-            <TabContent tab={tab} color={color} missed={missed} />
+            <TabContent tab={tab} color={color} missedCount={missedCount} />
           </Pressable>
         );
       })}
@@ -114,18 +114,18 @@ export function TabBar({ state, emitter, navigateToTab }: BottomTabBarProps) {
 const TabContent = memo(function TabContent({
   tab,
   color,
-  missed,
+  missedCount,
 }: {
   tab: TabDefinition;
   color: string;
-  missed: number;
+  missedCount: number;
 }) {
   const styles = useStyles();
   return (
     <>
       <View>
         {tab.icon(color)}
-        {missed > 0 ? <Badge count={missed} /> : null}
+        {missedCount > 0 ? <Badge count={missedCount} /> : null}
       </View>
       <Text style={[styles.label, { color }]}>{tab.label}</Text>
     </>

@@ -17,9 +17,9 @@ function Shell() {
 }
 
 test.each([
-  ['a hidden chat', 'hidden', undefined],
-  ['another chat', 'other', 'voice'],
-])('hiding the hidden chats stops only their own voice messages: %s', async (_, chatId, playing) => {
+  ['a voice message of a hidden chat stops', 'hidden', undefined],
+  ['a voice message of another chat continues', 'other', 'voice'],
+])('when the hidden chats are hidden again, %s', async (_, chatId, playing) => {
   useConversationListStore.setState({ secretIds: new Set(['hidden']) });
   useHiddenChatsStore.setState({ revealed: true });
   const root = createRoot();

@@ -33,6 +33,7 @@ export function WideChatPane() {
 
 function PaneChat({ chatId, isPreloading }: { chatId: string; isPreloading: boolean }) {
   const { targetMessageId, selectionCount, startInSearch, clear } = useWidePaneStore();
+  // Selecting a preloaded chat raises `selectionCount`, so that its `jumpAt` stays the same.
   const chatProps = isPreloading
     ? { jumpAt: String(selectionCount + 1), startInSearch: false }
     : { jumpAt: String(selectionCount), startInSearch, targetMessageId: targetMessageId ?? undefined };

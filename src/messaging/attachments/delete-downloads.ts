@@ -8,9 +8,9 @@ export async function deleteDownloads(attachmentIds: string[]): Promise<void> {
   if (attachmentIds.length === 0) return;
   await storedFilesReady;
   const idsToDelete = new Set(attachmentIds);
-  const start = DOWNLOAD_FOLDER.length + 1;
+  const idStart = DOWNLOAD_FOLDER.length + 1;
   for (const { name } of listStoredFiles(DOWNLOAD_FOLDER)) {
-    if (!idsToDelete.has(name.slice(start, start + ID_LENGTH))) continue;
+    if (!idsToDelete.has(name.slice(idStart, idStart + ID_LENGTH))) continue;
     await deleteStoredFile(name).catch(() => {}); // still open somewhere: the size limit removes it later
   }
 }

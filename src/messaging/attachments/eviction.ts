@@ -32,8 +32,9 @@ async function deleteAbandonedFiles() {
   /** By the path of a file, or of a folder of chunks. */
   const lastChangedAt = new Map<string, number>();
   for (const { name, changedAt } of listStoredFiles(DOWNLOAD_FOLDER)) {
+    if (!isChunk(name)) continue;
     const folder = name.slice(0, name.lastIndexOf('/'));
-    if (isChunk(name)) lastChangedAt.set(folder, Math.max(lastChangedAt.get(folder) ?? 0, changedAt));
+    lastChangedAt.set(folder, Math.max(lastChangedAt.get(folder) ?? 0, changedAt));
   }
   for (const { name, changedAt } of listStoredFiles(COMPOSER_FILES_FOLDER))
     lastChangedAt.set(name, changedAt);
@@ -51,8 +52,8 @@ const isShown = (name: string) => {
 type Limits = Pick<StorageSettings, 'maxCacheBytes' | 'maxAgeDays'>;
 
 /**
- * Passes files over the limits to `clear`, least recently used first. It resolves with false for those that
- * have to stay. Returns the others.
+ * Calls `clear` for the least recently used files until the rest is within the limits. `clear` resolves with
+ * false if a file has to stay. Returns the cleared files.
  */
 async function clearOverLimits(
   { maxCacheBytes, maxAgeDays }: Limits,
@@ -63,16 +64,17 @@ async function clearOverLimits(
     .map((file) => ({ ...file, lastUsed: getLastUsed(file) }))
     .sort((a, b) => a.lastUsed - b.lastUsed);
   const cutoff = maxAgeDays === null ? 0 : Date.now() - maxAgeDays * DAY_MS;
-  let total = files.reduce((sum, { size }) => sum + size, 0);
-  let target = maxCacheBytes ?? Infinity;
-  if (total > target) target *= TARGET_SHARE;
+  let totalBytes = files.reduce((sum, { size }) => sum + size, 0);
+  let targetBytes = maxCacheBytes ?? Infinity;
+  if (totalBytes > targetBytes) targetBytes *= TARGET_SHARE;
   const cleared: StoredFile[] = [];
   for (const file of files) {
-    if (file.lastUsed >= cutoff && total <= target) break;
+    const isTooOld = file.lastUsed < cutoff;
+    if (!isTooOld && totalBytes <= targetBytes) break;
     const isNew = !isOver(file.changedAt, NEW_FILE_PROTECTION_MS);
     if (isNew || isShown(file.name) || !(await clear(file.name))) continue;
     cleared.push(file);
-    total -= file.size;
+    totalBytes -= file.size;
   }
   return cleared;
 }
@@ -80,7 +82,7 @@ async function clearOverLimits(
 /**
  * Deletes the least recently used files until size and age are within the limits. A deleted file is
  * downloaded again only when the user taps it: an automatic download would evict the next file, and that one
- * the next. So its transfer stays completed.
+ * the next. So its transfer stays marked as completed.
  */
 export async function enforceDownloadCacheLimit(): Promise<void> {
   if (isDecoyMode()) return; // the files belong to the real account, the limits may not

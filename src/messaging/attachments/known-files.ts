@@ -67,8 +67,8 @@ async function addKnownFile(digest: string, plainSize: number, attachmentId: str
   const isSame = createContentCheck(digest, plainSize);
   const copies = files.find(isSame)?.ids.filter((copy) => copy.attachmentId !== attachmentId) ?? [];
   const ids = [{ attachmentId, keyB64 }, ...copies].slice(0, MAX_COPIES);
-  const known: KnownFile = { sha256: digest, plainSize, ids, at: Date.now() };
-  saveKnownFiles([known, ...files.filter((file) => !isSame(file))].slice(0, MAX_FILES));
+  const newestFile: KnownFile = { sha256: digest, plainSize, ids, at: Date.now() };
+  saveKnownFiles([newestFile, ...files.filter((file) => !isSame(file))].slice(0, MAX_FILES));
 }
 
 /** Never rejects, so callers need not await it. */
@@ -103,8 +103,8 @@ export async function reuseKnownAttachment(
   const digest = await sha256PlainFile(uri).catch(() => null);
   if (digest === null) return null;
   const isSame = createContentCheck(digest, plainSize);
-  const known = (await loadKnownFiles()).find(isSame);
-  for (const { attachmentId, keyB64 } of known?.ids ?? []) {
+  const knownFile = (await loadKnownFiles()).find(isSame);
+  for (const { attachmentId, keyB64 } of knownFile?.ids ?? []) {
     try {
       const copy = await forwardAttachment(attachmentId, conversationId);
       await addKnownFile(digest, plainSize, copy.attachmentId, keyB64);

@@ -14,7 +14,7 @@ vi.mock('@/platform/stored-files', async (original) => {
   return { ...files, listStoredFiles, areFilesInMemory: () => true };
 });
 
-test('where files are kept in memory, the oldest downloads make room, but none that is displayed', async () => {
+test('where files are kept in memory, new ones replace the oldest downloads that are not displayed', async () => {
   vi.useFakeTimers();
   const names = ['shown, 100 MiB', 'old, 100 MiB', 'new, 100 MiB'].map((name) => `attachments/${name}`);
   for (const name of names) {

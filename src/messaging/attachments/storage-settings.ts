@@ -79,17 +79,20 @@ export type StorageChanges = Partial<Omit<StorageSettings, 'autoDownload'>> & {
   autoDownload?: Partial<StorageSettings['autoDownload']>;
 };
 
-export const mergeStorageSettings = (before: StorageSettings, changes: StorageChanges): StorageSettings => ({
-  ...before,
+export const mergeStorageSettings = (
+  settings: StorageSettings,
+  changes: StorageChanges,
+): StorageSettings => ({
+  ...settings,
   ...changes,
-  autoDownload: { ...before.autoDownload, ...changes.autoDownload },
+  autoDownload: { ...settings.autoDownload, ...changes.autoDownload },
 });
 
-/** Keeps every setting that is not given, including changes from other tabs. */
+/** Saves these settings and keeps all others, including those that another tab has just changed. */
 export async function saveStorageSettings(changes: StorageChanges): Promise<void> {
   const memory = activeSettings();
   const file = decoyAwareFile(PATH);
-  memory.loading = loadStorageSettings().then((before) => mergeStorageSettings(before, changes));
+  memory.loading = loadStorageSettings().then((settings) => mergeStorageSettings(settings, changes));
   memory.settings = await memory.loading;
   await file.write(JSON.stringify(memory.settings)).catch(() => {}); // they still apply until the next reload
   tabs.send(null);

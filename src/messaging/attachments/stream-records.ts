@@ -150,12 +150,12 @@ async function fetchRecords(
   player: AbortSignal,
 ) {
   const { keyB64, plainSize } = attachment;
-  const count = Math.ceil(plainSize / MEDIA_RECORD_PLAIN_BYTES);
-  const last = Math.min(count, first + RECORDS_PER_FETCH) - 1;
-  const end = getRecordByteRange(last, plainSize);
-  const start = getRecordByteRange(first, plainSize).offset;
+  const recordCount = Math.ceil(plainSize / MEDIA_RECORD_PLAIN_BYTES);
+  const last = Math.min(recordCount, first + RECORDS_PER_FETCH) - 1;
+  const firstRange = getRecordByteRange(first, plainSize);
+  const lastRange = getRecordByteRange(last, plainSize);
   const players = new Set([player]);
-  const body = fetchRange(url, [start, end.offset + end.length - 1], players);
+  const body = fetchRange(url, [firstRange.offset, lastRange.offset + lastRange.length - 1], players);
   const key = base64ToBytes(keyB64);
 
   let previous: Promise<unknown> = body;
@@ -170,8 +170,11 @@ async function fetchRecords(
     const record = { plain: decrypted, isNext: index === first, players };
     fetched.delete(index); // inserted again as the newest: the oldest are evicted first
     fetched.set(index, record);
-    // The next player request retries. After a seek, another fetch may already be loading the record.
-    decrypted.catch(() => fetched.get(index)?.plain === decrypted && fetched.delete(index));
+    // Removes a record that failed, so that the next player request fetches it again. After a seek, another
+    // fetch may already be loading it.
+    decrypted.catch(() => {
+      if (fetched.get(index)?.plain === decrypted) fetched.delete(index);
+    });
     previous = bytes;
   }
   previous.then(async () => (await body).end()).catch(() => {}); // the error reaches the callers that await the record

@@ -2,7 +2,12 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { getStreamDownload } from '@/api/attachments-api';
-import { ciphertextSize, encryptCipherRecord, MEDIA_RECORD_PLAIN_BYTES } from '@/crypto/attachment-records';
+import {
+  ciphertextSize,
+  encryptCipherRecord,
+  getRecordByteRange,
+  MEDIA_RECORD_PLAIN_BYTES,
+} from '@/crypto/attachment-records';
 import { bytesToBase64, joinBytes } from '@/crypto/encoding';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { parseRange } from '@/platform/media-range';
@@ -87,19 +92,22 @@ test.each([
   [`bytes=-${SIZE + 1}`, 206, 0, SIZE],
   [`bytes=${SIZE}-`, 416, 0, 0],
   ['bytes=9-8', 416, 0, 0],
-])('a player whose Range header is %s gets %i and its bytes', async (range, status, start, end) => {
-  const streamUrl = await startStreaming(song);
-  const response = await play(streamUrl, range);
-  expect(response.status).toBe(status);
-  expect(response.headers.get('Content-Length')).toBe(String(end - start));
-  const contentRanges = new Map([
-    [206, `bytes ${start}-${end - 1}/${SIZE}`],
-    [416, `bytes */${SIZE}`],
-  ]);
-  expect(response.headers.get('Content-Range')).toBe(contentRanges.get(status) ?? null);
-  expect(Buffer.compare(response.bytes!, plain.subarray(start, end))).toBe(0);
-  stopStreaming(song.attachmentId);
-});
+])(
+  'a player whose Range header is %s gets status %i and the bytes from %i up to %i',
+  async (range, status, start, end) => {
+    const streamUrl = await startStreaming(song);
+    const response = await play(streamUrl, range);
+    expect(response.status).toBe(status);
+    expect(response.headers.get('Content-Length')).toBe(String(end - start));
+    const contentRanges = new Map([
+      [206, `bytes ${start}-${end - 1}/${SIZE}`],
+      [416, `bytes */${SIZE}`],
+    ]);
+    expect(response.headers.get('Content-Range')).toBe(contentRanges.get(status) ?? null);
+    expect(Buffer.compare(response.bytes!, plain.subarray(start, end))).toBe(0);
+    stopStreaming(song.attachmentId);
+  },
+);
 
 test('opening a stream starts the download, and its URL works until the last player stops', async () => {
   const streamUrl = await startStreaming(song);
@@ -149,7 +157,7 @@ test('parallel players share a fetch; a damaged record ends the response and can
   await Promise.all([play(streamUrl, secondRecord), play(streamUrl, secondRecord)]);
   expect(ranges).toHaveLength(1);
 
-  damagedOffset = 6 * (MIB + 44) + 500;
+  damagedOffset = getRecordByteRange(6, SIZE).offset + 500;
   const lastRecord = `bytes=${6 * MIB}-`;
   expect((await play(streamUrl, lastRecord)).bytes).toBeNull();
   damagedOffset = -1;
@@ -241,7 +249,7 @@ test('after long playback, too, records fetched by a seek back are kept until th
   expect(ranges).toHaveLength(1);
 });
 
-test('a player waits while the connection is lost', async () => {
+test('a player that loses the connection waits, and then receives the rest', async () => {
   const streamUrl = await startStreaming(song);
   const originalFetch = fetch;
   const rejectAsOnPhones = (error: Error) => Promise.reject(new Error(`fetch failed: ${error.message}`));

@@ -27,7 +27,7 @@ export class StreamHttpError extends Error {
 
 const isSuccess = (status: number) => status >= 200 && status < 300;
 
-/** Returns whether the same request can succeed later. */
+/** Returns whether the storage refuses the request only for now. */
 const isBusy = (status: number) => status === 429 || status === 503;
 
 type ProgressOptions = Pick<TransferOptions, 'onProgress' | 'signal'>;

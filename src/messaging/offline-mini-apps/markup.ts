@@ -15,7 +15,7 @@ export interface PageElement {
 }
 
 const OPENING = /<(?:(!--)|(\/body|script|style|link|img)\b([^<>]*)>)/gi;
-/** Their content is not markup. */
+/** Where elements end whose content is not markup. */
 const CLOSING: Record<string, RegExp> = {
   '!--': /-->/g,
   script: /<\/script\s*>/gi,
@@ -33,20 +33,20 @@ export function replaceElements(page: string, replace: (element: PageElement) =>
     const bodyStart = OPENING.lastIndex;
     const [, comment, tag, attributes = ''] = opening;
     const name = (comment ?? tag)!.toLowerCase();
-    const closing = CLOSING[name];
-    if (closing) closing.lastIndex = bodyStart;
-    const end = closing?.exec(page);
-    if (closing && !end) return result + page.slice(position);
+    const closingPattern = CLOSING[name];
+    if (closingPattern) closingPattern.lastIndex = bodyStart;
+    const closing = closingPattern?.exec(page);
+    if (closingPattern && !closing) return result + page.slice(position);
 
-    const after = closing?.lastIndex ?? bodyStart;
+    const elementEnd = closingPattern?.lastIndex ?? bodyStart;
     result += page.slice(position, opening.index);
     result += replace({
-      source: page.slice(opening.index, after),
+      source: page.slice(opening.index, elementEnd),
       name,
       attributes,
-      body: page.slice(bodyStart, end?.index ?? bodyStart),
+      body: page.slice(bodyStart, closing?.index ?? bodyStart),
     });
-    position = after;
+    position = elementEnd;
   }
 }
 
@@ -93,7 +93,7 @@ export function scriptElement(text: string, isModule = false): string {
 /** Inserts an element before anything that the page itself runs. */
 export function insertFirst(page: string, element: string): string {
   // The "doctype" has to stay first: without it browsers render the page in quirks mode.
-  const before = /<head(?:\s[^<>]*)?>/i.exec(page) ?? /^\s*<!doctype[^>]*>/i.exec(page);
-  const position = before ? before.index + before[0].length : 0;
+  const precedingTag = /<head(?:\s[^<>]*)?>/i.exec(page) ?? /^\s*<!doctype[^>]*>/i.exec(page);
+  const position = precedingTag ? precedingTag.index + precedingTag[0].length : 0;
   return page.slice(0, position) + element + page.slice(position);
 }

@@ -18,7 +18,7 @@ export interface StoredBody {
   bytes: Uint8Array;
 }
 
-/** What a page fetches instead of linking to it. */
+/** MIME types that the scripts of a page fetch. Everything else is linked in its markup. */
 const DATA_TYPE = /^(application\/(json|xml|octet-stream)|text\/(plain|csv|xml))/i;
 
 const dataUrl = ({ mime, bytes }: StoredBody) =>
@@ -38,8 +38,8 @@ export function composeOfflinePage(
 
   const styleElement = (url: string, { bytes }: StoredBody) => {
     const css = replaceCssLinks(bytesToText(bytes), (link, source) => {
-      const found = findStored(link, url);
-      return found ? `url("${dataUrl(found.body)}")` : source;
+      const linked = findStored(link, url);
+      return linked ? `url("${dataUrl(linked.body)}")` : source;
     });
     return `<style>${css.replace(/<\/(style)/gi, '<\\/$1')}</style>`;
   };
@@ -52,18 +52,18 @@ export function composeOfflinePage(
   const inline = (element: PageElement): string => {
     const { source, name, body } = element;
     if (name === '/body') return deferredScripts.splice(0).join('') + source;
-    const found = findStored(getAttribute(element, name === 'link' ? 'href' : 'src'));
-    if (!found) return source;
-    if (name === 'img') return withAttribute(element, 'src', dataUrl(found.body));
+    const linked = findStored(getAttribute(element, name === 'link' ? 'href' : 'src'));
+    if (!linked) return source;
+    if (name === 'img') return withAttribute(element, 'src', dataUrl(linked.body));
     if (name === 'link') {
       const rel = getAttribute(element, 'rel').toLowerCase();
-      if (rel === 'stylesheet') return styleElement(found.url, found.body);
-      return rel.includes('icon') ? withAttribute(element, 'href', dataUrl(found.body)) : source;
+      if (rel === 'stylesheet') return styleElement(linked.url, linked.body);
+      return rel.includes('icon') ? withAttribute(element, 'href', dataUrl(linked.body)) : source;
     }
     // A `nomodule` script stays as it is, so that browsers with module support keep ignoring it.
     if (body.trim() || hasAttribute(element, 'nomodule')) return source;
     const isModule = getAttribute(element, 'type').toLowerCase() === 'module';
-    const script = scriptElement(bytesToText(found.body.bytes), isModule);
+    const script = scriptElement(bytesToText(linked.body.bytes), isModule);
     if (!isModule && !hasAttribute(element, 'defer') && !hasAttribute(element, 'async')) return script;
     deferredScripts.push(script);
     return '';
