@@ -49,8 +49,8 @@ export function onPageHide(listener: () => void): () => void {
 }
 
 /**
- * Fires when the user is about to leave the page, which they can still cancel. Firefox discards tab data that
- * a page writes later than this if another site follows.
+ * Fires when the user is about to leave the page, which they can still cancel. Write to `sessionStorage` now:
+ * if the user goes on to another site, Firefox discards what the page writes later.
  */
 export function onBeforeUnload(listener: () => void): () => void {
   return listen(window, 'beforeunload', listener, { capture: true }); // before an open chat stops the event

@@ -6,7 +6,10 @@ type BrowserPlayer = ExpoPlayer & { media: HTMLAudioElement };
 
 const open = (uri: string | number) => openPlayer(uri) as BrowserPlayer;
 
-/** A browser that blocks playback until the user taps also reports an error, which the next tap resolves. */
+/**
+ * Only a file that cannot be played sets `media.error`. Other errors are also reported when the browser blocks
+ * playback, which the user's next tap allows.
+ */
 const wrapPlayer = (player: BrowserPlayer, listener: AudioPlayerListener) =>
   wrapExpoPlayer(player, listener, () => player.media.error !== null);
 
@@ -14,7 +17,7 @@ const wrapPlayer = (player: BrowserPlayer, listener: AudioPlayerListener) =>
 export const createAudioPlayer = (uri: string | number, listener: AudioPlayerListener): AudioPlayer =>
   wrapPlayer(open(uri), listener);
 
-let main: { player: BrowserPlayer; commands: AudioPlayer } | null = null;
+let mainPlayer: { player: BrowserPlayer; commands: AudioPlayer } | null = null;
 let mainListener: AudioPlayerListener | null = null;
 
 function openMainPlayer(uri: string) {
@@ -32,9 +35,9 @@ function openMainPlayer(uri: string) {
  */
 export function createMainPlayer(uri: string, listener: AudioPlayerListener): AudioPlayer {
   mainListener = listener;
-  const isNew = main === null;
-  main ??= openMainPlayer(uri);
-  const { player, commands } = main;
+  const isNew = mainPlayer === null;
+  mainPlayer ??= openMainPlayer(uri);
+  const { player, commands } = mainPlayer;
   const replace = (next: string) => {
     player.media.src = next;
   };

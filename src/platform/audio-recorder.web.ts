@@ -42,7 +42,7 @@ export async function startRecorder(): Promise<AudioRecorder | null> {
         meter.resume();
       },
       async stop() {
-        if (recorder.state !== 'inactive') recorder.stop();
+        if (!hasEnded()) recorder.stop();
         await ended;
         release();
         meter.close();

@@ -12,7 +12,7 @@ export function defineBackgroundTask(name: string, run: (data: TaskData) => Prom
   });
 }
 
-/** Defines a headless task that its own native service starts, alongside the others. */
+/** Defines a task that a native service of the app starts by name, even while other tasks are running. */
 export function defineHeadlessTask(name: string, run: () => Promise<void>) {
   AppRegistry.registerHeadlessTask(name, () => run);
 }

@@ -14,36 +14,39 @@ const MAX_BATCH_BYTES = 256 * 1024;
 export function batchWrites(files: AccessHandlePoolVFS) {
   const write = files.jWrite.bind(files);
   const buffer = new Uint8Array(MAX_BATCH_BYTES);
-  let length = 0;
-  /** File and end of the last write, where the log continues. */
-  let [lastFile, end] = [-1, -1];
+  let bufferedLength = 0;
+  /** The file of the last write, and the offset at which that write ended. */
+  let [lastFile, lastEnd] = [-1, -1];
   let isLastPage = false;
 
+  /** Returns 0 on success, like the engine's own calls. */
   function flush(): number {
-    if (length === 0) return 0;
-    const bytes = buffer.subarray(0, length);
-    length = 0;
-    return write(lastFile, bytes, end - bytes.length);
+    if (bufferedLength === 0) return 0;
+    const bytes = buffer.subarray(0, bufferedLength);
+    bufferedLength = 0;
+    return write(lastFile, bytes, lastEnd - bytes.length);
   }
 
   files.jWrite = (file, data, offset) => {
     const bytes = data.subarray(); // a view of the engine's memory as it is now
     const isHeader = bytes.length === HEADER_BYTES;
+    const continuesLastWrite = file === lastFile && offset === lastEnd;
     // A page is only buffered after its header.
-    const canBuffer = file === lastFile && offset === end && (isHeader || length > 0);
-    if (!canBuffer || length + bytes.length > MAX_BATCH_BYTES) {
+    const canBuffer = continuesLastWrite && (isHeader || bufferedLength > 0);
+    if (!canBuffer || bufferedLength + bytes.length > MAX_BATCH_BYTES) {
       const code = flush();
       if (code !== 0) return code;
     }
-    [lastFile, end] = [file, offset + bytes.length];
+    [lastFile, lastEnd] = [file, offset + bytes.length];
     if (!canBuffer) return write(file, bytes, offset);
-    buffer.set(bytes, length);
-    length += bytes.length;
+    buffer.set(bytes, bufferedLength);
+    bufferedLength += bytes.length;
     if (isHeader)
       isLastPage = new DataView(bytes.buffer, bytes.byteOffset).getUint32(COMMIT_MARK_OFFSET) !== 0;
-    return isLastPage && !isHeader ? flush() : 0;
+    const isTransactionComplete = isLastPage && !isHeader;
+    return isTransactionComplete ? flush() : 0;
   };
-  // All other calls need the log to be complete. They return 0 on success, like `flush`.
+  // All other calls need the log to be complete.
   for (const name of ['jRead', 'jTruncate', 'jSync', 'jFileSize', 'jClose'] as const) {
     const call = files[name].bind(files) as (...args: unknown[]) => number;
     files[name] = (...args: unknown[]) => flush() || call(...args);

@@ -4,7 +4,7 @@ import { createFileUrl } from './file-urls';
 import { recordFrames } from './frame-recorder';
 
 /** Without a requested size, browsers use 640 × 480. */
-const SIZE = { width: { ideal: 1920 }, height: { ideal: 1440 } };
+const PREFERRED_SIZE = { width: { ideal: 1920 }, height: { ideal: 1440 } };
 const LONGEST_VIDEO_SIDE = 1280;
 const NOTE_SIDE = 640;
 const PHOTO_QUALITY = 0.9;
@@ -24,7 +24,7 @@ export interface BrowserCamera extends CameraHandle {
 /** Shows a camera in the video element, and takes photos and videos from there. */
 export function openBrowserCamera(
   videoElement: HTMLVideoElement,
-  takesNotes: boolean,
+  recordsVideoNotes: boolean,
   onChange: (state: CameraState) => void,
 ): BrowserCamera {
   let state = CLOSED_CAMERA;
@@ -68,10 +68,11 @@ export function openBrowserCamera(
   const draw = (context: CanvasRenderingContext2D) => {
     const { width, height } = context.canvas;
     const scale = Math.max(width / videoElement.videoWidth, height / videoElement.videoHeight);
-    const drawn = { width: videoElement.videoWidth * scale, height: videoElement.videoHeight * scale };
-    context.setTransform(isMirrored ? -1 : 1, 0, 0, 1, isMirrored ? width : 0, 0);
-    const [x, y] = [(width - drawn.width) / 2, (height - drawn.height) / 2];
-    context.drawImage(videoElement, x, y, drawn.width, drawn.height);
+    const drawnSize = { width: videoElement.videoWidth * scale, height: videoElement.videoHeight * scale };
+    if (isMirrored) context.setTransform(-1, 0, 0, 1, width, 0);
+    else context.resetTransform();
+    const [x, y] = [(width - drawnSize.width) / 2, (height - drawnSize.height) / 2];
+    context.drawImage(videoElement, x, y, drawnSize.width, drawnSize.height);
   };
 
   return {
@@ -80,16 +81,16 @@ export function openBrowserCamera(
       const changeNumber = lensChanges;
       const previousDeviceId = cameraTrack?.getSettings().deviceId;
       cameraTrack?.stop(); // many phones open only one camera at a time
-      const opened = await openCamera(lens, SIZE, previousDeviceId).catch(() => null);
-      if (lensChanges !== changeNumber) return opened?.stop();
-      cameraTrack = opened;
-      if (!opened) return updateState({ isUnavailable: true });
-      opened.onended = () => updateState({ isUnavailable: true });
-      opened.enabled = !isPaused;
-      isMirrored = getLens(opened) !== 'back';
+      const newTrack = await openCamera(lens, PREFERRED_SIZE, previousDeviceId).catch(() => null);
+      if (lensChanges !== changeNumber) return newTrack?.stop();
+      cameraTrack = newTrack;
+      if (!newTrack) return updateState({ isUnavailable: true });
+      newTrack.onended = () => updateState({ isUnavailable: true });
+      newTrack.enabled = !isPaused;
+      isMirrored = getLens(newTrack) !== 'back';
       videoElement.style.transform = isMirrored ? 'scaleX(-1)' : '';
-      videoElement.srcObject = new MediaStream([opened]);
-      const { torch } = (opened.getCapabilities?.() ?? {}) as { torch?: boolean };
+      videoElement.srcObject = new MediaStream([newTrack]);
+      const { torch } = (newTrack.getCapabilities?.() ?? {}) as { torch?: boolean };
       updateState({
         isUnavailable: false,
         hasFlash: torch === true,
@@ -128,7 +129,7 @@ export function openBrowserCamera(
       await waitForImage();
       const { videoWidth, videoHeight } = videoElement;
       const scale = Math.min(1, LONGEST_VIDEO_SIDE / Math.max(videoWidth, videoHeight));
-      const context = takesNotes
+      const context = recordsVideoNotes
         ? createContext(NOTE_SIDE, NOTE_SIDE)
         : createContext(roundToEven(videoWidth * scale), roundToEven(videoHeight * scale));
       return recordFrames({ videoElement, context, draw, audioTrack, limits });

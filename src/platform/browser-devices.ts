@@ -23,8 +23,8 @@ export async function openCamera(
   const track = await openTrack({ video: { ...constraints, facingMode: FACING[lens] } });
   if (track.getSettings().deviceId !== previousDeviceId) return track;
   // The same camera again: webcams do not report their direction, so browsers cannot choose by it.
-  const other = (await listCameras()).find(({ deviceId }) => deviceId !== previousDeviceId);
-  if (!other) return track;
+  const otherCamera = (await listCameras()).find(({ deviceId }) => deviceId !== previousDeviceId);
+  if (!otherCamera) return track;
   track.stop();
-  return openTrack({ video: { ...constraints, deviceId: { exact: other.deviceId } } });
+  return openTrack({ video: { ...constraints, deviceId: { exact: otherCamera.deviceId } } });
 }

@@ -2,9 +2,10 @@ import { onWindowInput } from './app-state.web';
 import type { CrossTabLock } from './cross-tab-lock';
 import { acquireCrossTabLock } from './cross-tab-lock.web';
 
-/** `loopSeconds` is the length of one repetition in seconds, including the silence at its end. */
 type Tone = {
+  /** The length of one repetition, including the silence at its end. */
   loopSeconds: number;
+  /** Each note starts `at` seconds into the repetition. Its pitches, in hertz, sound together. */
   notes: { at: number; seconds: number; pitches: number[] }[];
   volume: number;
 };
@@ -25,6 +26,10 @@ const RINGTONE: Tone = {
   volume: 0.15,
 };
 
+/** Without fading, every note would start and end with a click. */
+const FADE_IN_SECONDS = 0.01;
+const FADE_OUT_SECONDS = 0.05;
+
 /** Renders one repetition of the tone. */
 function renderTone(context: AudioContext, { loopSeconds, notes, volume }: Tone): AudioBuffer {
   const buffer = context.createBuffer(1, loopSeconds * context.sampleRate, context.sampleRate);
@@ -34,7 +39,7 @@ function renderTone(context: AudioContext, { loopSeconds, notes, volume }: Tone)
     const length = seconds * context.sampleRate;
     for (let index = 0; index < length; index += 1) {
       const time = index / context.sampleRate;
-      const envelope = Math.min(1, time / 0.01, (seconds - time) / 0.05);
+      const envelope = Math.min(1, time / FADE_IN_SECONDS, (seconds - time) / FADE_OUT_SECONDS);
       for (const pitch of pitches) {
         samples[start + index]! +=
           (Math.sin(2 * Math.PI * pitch * time) * envelope * volume) / pitches.length;

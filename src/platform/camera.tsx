@@ -15,7 +15,7 @@ import {
 } from 'react-native-vision-camera';
 import type { CameraProps, RecordedVideo, VideoLimits, VideoRecorder } from './camera-types';
 
-const PHOTO = { quality: 0.8, containerFormat: 'jpeg' } as const;
+const PHOTO_OPTIONS = { quality: 0.8, containerFormat: 'jpeg' } as const;
 const NOTE_SIZE = { width: 640, height: 640 };
 
 /** The live image of a camera. Use `ref` to take photos and videos. */
@@ -31,7 +31,7 @@ export function Camera(props: CameraProps) {
   const device = devices[lens] ?? devices.back ?? devices.front;
   const hasOtherLens = Boolean(devices.back && devices.front);
   const hasFlash = device?.hasFlash ?? false;
-  const photos = usePhotoOutput(PHOTO);
+  const photos = usePhotoOutput(PHOTO_OPTIONS);
   const videos = useVideoOutput({
     targetResolution: mode === 'note' ? NOTE_SIZE : CommonResolutions.FHD_16_9,
     enableAudio: microphone.isGranted,
@@ -51,7 +51,8 @@ export function Camera(props: CameraProps) {
   const isOpen = camera.isGranted && (mode !== 'note' || microphone.isGranted);
   const isReady = isOpen && startCount > 0;
   const isUnavailable = camera.isDenied || hasNoCamera;
-  const canUseMicrophone = microphone.isGranted || (microphone.isDenied ? false : null);
+  const hasUserDecided = microphone.isGranted || microphone.isDenied;
+  const canUseMicrophone = hasUserDecided ? microphone.isGranted : null;
   useEffect(
     () => onChange({ isReady, isUnavailable, canUseMicrophone, hasFlash, hasOtherLens }),
     [onChange, isReady, isUnavailable, canUseMicrophone, hasFlash, hasOtherLens],

@@ -9,12 +9,12 @@ export function Camera(props: CameraProps) {
   const videoElement = useRef<HTMLVideoElement>(null);
   const [camera, setCamera] = useState<BrowserCamera | null>(null);
   const onChange = useEffectEvent(props.onChange);
-  const takesNotes = mode === 'note';
+  const recordsVideoNotes = mode === 'note';
   useEffect(() => {
-    const opened = openBrowserCamera(videoElement.current!, takesNotes, (state) => onChange(state));
+    const opened = openBrowserCamera(videoElement.current!, recordsVideoNotes, (state) => onChange(state));
     setCamera(opened);
     return opened.close;
-  }, [takesNotes]);
+  }, [recordsVideoNotes]);
   useEffect(() => void camera?.setLens(lens), [camera, lens]);
   useEffect(() => void camera?.setMicrophoneOn(mode !== 'photo'), [camera, mode]);
   useEffect(() => camera?.setPaused(isPaused), [camera, isPaused]);

@@ -6,9 +6,11 @@ const SAVE_DELAY_MS = 800;
 /** While a busy chat or a long history is loading, there is no such pause. */
 const MAX_DELAY_MS = 10_000;
 const HEADER = 'SQLite format 3\0';
+/** Larger pages are multiples of it. */
+const MIN_PAGE_BYTES = 512;
 
 export function looksLikeSqliteImage(image: Uint8Array): boolean {
-  if (image.length < 512 || image.length % 512 !== 0) return false;
+  if (image.length === 0 || image.length % MIN_PAGE_BYTES !== 0) return false;
   return [...HEADER].every((character, index) => image[index] === character.charCodeAt(0));
 }
 

@@ -8,8 +8,9 @@ export function EditedImage({ image, layers, width, height, isCropped }: EditedI
   const revealedImage = useImage(layers.revealed?.uri);
   const drawing = createPicture((canvas) => {
     if (!decodedImage) return;
-    const scales = [width / image.width, height / image.height] as const;
-    const [scaleX, scaleY] = isCropped ? [Math.max(...scales), Math.max(...scales)] : scales;
+    const stretch = [width / image.width, height / image.height] as const;
+    const cover = Math.max(...stretch);
+    const [scaleX, scaleY] = isCropped ? [cover, cover] : stretch;
     canvas.translate((width - image.width * scaleX) / 2, (height - image.height * scaleY) / 2);
     canvas.scale(scaleX, scaleY);
     paintOn(canvas, { image: decodedImage, revealedImage }, image, layers);

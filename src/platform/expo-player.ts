@@ -22,7 +22,7 @@ export function wrapExpoPlayer(
     const isPlaying = playing || player.playing;
     onStatus({ isPlaying, currentTime, duration, hasEnded: didJustFinish, hasFailed: hasFailed(status) });
   });
-  // Media keys in browsers call these two. The lock screen of a phone skips ten seconds instead.
+  // Browsers call these methods for media keys. The lock screen of a phone skips ten seconds instead.
   Object.assign(player, { next: () => onSkip?.(1), previous: () => onSkip?.(-1) });
 
   return {

@@ -3,15 +3,20 @@ import { expect, test } from 'vitest';
 import { createFileUrl, revokeSentFileUrl } from './file-urls';
 import { retainUrl } from './retained-urls';
 
-test.each([
-  ['that is not displayed is released', [], []],
-  ['that a bubble displays is kept, but not its original', ['copy'], ['copy']],
-  ['that has returned to a composer can be sent again', ['original'], ['original', 'copy']],
-])('a sent image %s', (_, retained, left) => {
+type Which = 'original' | 'copy';
+
+test.each<[string, { inUse: Which[]; existing: Which[] }]>([
+  ['is released if nothing displays it', { inUse: [], existing: [] }],
+  ['is kept while a bubble displays it, but not its original', { inUse: ['copy'], existing: ['copy'] }],
+  [
+    'is kept while a composer displays its original, so that it can be sent again',
+    { inUse: ['original'], existing: ['original', 'copy'] },
+  ],
+])('the smaller copy of a sent image %s', (_, { inUse, existing }) => {
   const original = createFileUrl(new Blob(['pasted']));
   const urls = { original, copy: createFileUrl(new Blob(['smaller']), original) };
-  for (const which of retained) retainUrl(urls[which as 'copy']);
+  for (const which of inUse) retainUrl(urls[which]);
   revokeSentFileUrl(urls.copy);
-  const exists = ([, url]: [string, string]) => resolveObjectURL(url) !== undefined;
-  expect(Object.entries(urls).filter(exists)).toEqual(left.map((which) => [which, expect.anything()]));
+  const exists = (which: Which) => resolveObjectURL(urls[which]) !== undefined;
+  expect((['original', 'copy'] as const).filter(exists)).toEqual(existing);
 });

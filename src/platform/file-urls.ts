@@ -32,12 +32,13 @@ export function revokeFileUrl(url: string) {
 }
 
 /**
- * Releases the file of a message that has been delivered, and the file it was derived from. Returns false if
- * either is still in use: then the derived file is kept, too, because a composer may send it again.
+ * Releases the file of a delivered message, and the original it was derived from. Returns false if the file is
+ * kept, because it is in use, or because its original is: a composer may then send the file again.
  */
 export function revokeSentFileUrl(url: string): boolean {
   const original = originals.get(url);
-  const canRevoke = (!original || revokeSentFileUrl(original)) && !isUrlRetained(url);
-  if (canRevoke && files.has(url)) revokeFileUrl(url); // other URLs refer to files on the device
-  return canRevoke;
+  const isOriginalInUse = original !== undefined && !revokeSentFileUrl(original);
+  if (isOriginalInUse || isUrlRetained(url)) return false;
+  if (files.has(url)) revokeFileUrl(url); // other URLs refer to files on the device
+  return true;
 }

@@ -113,6 +113,7 @@ function recolor(
 ) {
   const image = context.getImageData(0, 0, width, height);
   const { data } = image;
+  // `rg` is how much of green is added to red, and `r0` the offset of red.
   const [rr, rg, rb, , r0, gr, gg, gb, , g0, br, bg, bb, , b0] = matrix as number[] & { length: 20 };
   for (let offset = 0; offset < data.length; offset += 4) {
     const red = data[offset]!;

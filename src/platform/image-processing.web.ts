@@ -66,7 +66,7 @@ async function runStep(uri: string, step: ImageEditStep) {
   return response;
 }
 
-async function runImageStep(uri: string, step: ImageEditStep): Promise<ImageFile> {
+async function editImage(uri: string, step: ImageEditStep): Promise<ImageFile> {
   const { blob, width = 0, height = 0 } = await runStep(uri, step);
   const url = createFileUrl(blob!);
   // Decoded in advance, because the image is displayed next and would delay that frame.
@@ -76,10 +76,10 @@ async function runImageStep(uri: string, step: ImageEditStep): Promise<ImageFile
   return { uri: url, width, height };
 }
 
-export const cropImage = (uri: string, area: ImageArea) => runImageStep(uri, { type: 'crop', area });
+export const cropImage = (uri: string, area: ImageArea) => editImage(uri, { type: 'crop', area });
 
 /** Rotates the image by 90° to the left. */
-export const rotateImage = (uri: string) => runImageStep(uri, { type: 'rotate' });
+export const rotateImage = (uri: string) => editImage(uri, { type: 'rotate' });
 
 /** Returns a strongly blurred copy with a longer side of 640 pixels. */
 export const blurImage = async (uri: string, _size: ImageDimensions) =>
@@ -92,7 +92,7 @@ export async function renderEditedImage(
   layers: ImageLayers,
 ): Promise<ImageFile> {
   const revealed = layers.revealed && (await getBlobByUrl(layers.revealed.uri));
-  return runImageStep(uri, { type: 'paint', sourceSize: { width, height }, size, layers, revealed });
+  return editImage(uri, { type: 'paint', sourceSize: { width, height }, size, layers, revealed });
 }
 
 /** Returns one part of the image as JPEGs in several sizes, in base64. */

@@ -95,8 +95,7 @@ test('a suspended page does not block others with an unfinished read', async () 
   const { readRecord } = await import('./indexed-db');
   await readRecord('secrets', 'token');
   const reading = readRecord('secrets', 'token');
-  await Promise.resolve();
-  await Promise.resolve();
+  for (let step = 0; step < 2; step++) await Promise.resolve(); // until its transaction has started
   enterBackForwardCache();
   await expect(reading).rejects.toThrow('aborted');
 });

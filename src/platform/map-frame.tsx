@@ -25,9 +25,9 @@ export function MapFrame(props: MapFrameProps) {
       setSupportMultipleWindows={false}
       onMessage={({ nativeEvent }) => onMessage?.(nativeEvent.data)}
       onError={onError}
-      onShouldStartLoadWithRequest={({ url: next }) => {
-        if (next === 'about:blank' || next.startsWith(homeUrl)) return true;
-        onLeave(next);
+      onShouldStartLoadWithRequest={({ url: nextUrl }) => {
+        if (nextUrl === 'about:blank' || nextUrl.startsWith(homeUrl)) return true;
+        onLeave(nextUrl);
         return false;
       }}
     />

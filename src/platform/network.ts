@@ -12,9 +12,9 @@ const changes = createListeners<[online: boolean]>();
 function update(state: NetworkState) {
   // Unknown counts as connected: a wrong "offline" would hold back work that could succeed. Whether Android
   // reaches its own test page says nothing about our server, because many networks block that page.
-  const next = state.isConnected !== false || state.type === NetworkStateType.UNKNOWN;
-  if (next === online) return;
-  online = next;
+  const isNowOnline = state.isConnected !== false || state.type === NetworkStateType.UNKNOWN;
+  if (isNowOnline === online) return;
+  online = isNowOnline;
   changes.emit(online);
 }
 

@@ -18,11 +18,11 @@ export const REQUESTS_PERMISSION_AT_SIGN_IN = true;
 export function setForegroundNotificationFilter(shouldShow: (data: NotificationData) => Promise<boolean>) {
   Notifications.setNotificationHandler({
     handleNotification: async ({ request }) => {
-      const shown = await shouldShow(request.content.data ?? {});
+      const isShown = await shouldShow(request.content.data ?? {});
       return {
-        shouldShowBanner: shown,
-        shouldShowList: shown,
-        shouldPlaySound: shown,
+        shouldShowBanner: isShown,
+        shouldShowList: isShown,
+        shouldPlaySound: isShown,
         shouldSetBadge: false,
       };
     },
@@ -81,10 +81,10 @@ export function dismissNotification(id: string): Promise<void> {
   return Notifications.dismissNotificationAsync(id);
 }
 
-/** With 0, the package dismisses all notifications. While there are any, the old number stays. */
+/** Setting the badge to 0 would dismiss all notifications, so the old number stays while there are any. */
 export async function setBadge(count: number): Promise<void> {
-  const canClear = count > 0 || (await Notifications.getPresentedNotificationsAsync()).length === 0;
-  if (canClear) await Notifications.setBadgeCountAsync(count);
+  const keepsNotifications = count > 0 || (await Notifications.getPresentedNotificationsAsync()).length === 0;
+  if (keepsNotifications) await Notifications.setBadgeCountAsync(count);
 }
 
 export function onNotificationReceived(listener: (data: NotificationData) => void): () => void {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 
-const shown: (string | undefined)[] = [];
+const shownTags: (string | undefined)[] = [];
 class FakeNotification {
   static permission = 'granted';
   onclose?: () => void;
@@ -8,10 +8,10 @@ class FakeNotification {
     _title: string,
     readonly options: { tag?: string },
   ) {
-    shown.push(options.tag);
+    shownTags.push(options.tag);
   }
   close() {
-    shown.splice(shown.indexOf(this.options.tag), 1);
+    shownTags.splice(shownTags.indexOf(this.options.tag), 1);
     this.onclose?.();
   }
 }
@@ -27,38 +27,38 @@ test('only the page in front notifies of a message, and hidden pages share one n
   vi.stubGlobal('window', new EventTarget());
   vi.stubGlobal('Notification', FakeNotification);
   const message = { title: 'Анна', body: 'Привет', data: { conversationId: 'c', messageId: 'm' } };
-  const first = await openPage({ inFront: true });
-  await first.showNotification(message);
-  expect(shown).toEqual(['m']);
+  const firstPage = await openPage({ inFront: true });
+  await firstPage.showNotification(message);
+  expect(shownTags).toEqual(['m']);
 
-  const second = await openPage({ inFront: false });
-  await second.showNotification(message);
-  expect(shown).toEqual(['m']);
+  const secondPage = await openPage({ inFront: false });
+  await secondPage.showNotification(message);
+  expect(shownTags).toEqual(['m']);
 
   window.dispatchEvent(new Event('blur'));
-  for (const page of [first, second]) await page.showNotification(message);
-  expect(shown).toEqual(['m', 'm', 'm']);
+  for (const page of [firstPage, secondPage]) await page.showNotification(message);
+  expect(shownTags).toEqual(['m', 'm', 'm']); // browsers display only the last notification with the same tag
 
   window.dispatchEvent(new Event('pagehide')); // the next page could not close them
-  expect(shown).toEqual(['m']); // the browser has replaced one with the other
+  expect(shownTags).toEqual(['m']); // the first one, which the browser has already replaced
 });
 
 test('a page in front that displays no messages does not suppress their notifications', async () => {
   vi.stubGlobal('window', new EventTarget());
   vi.stubGlobal('Notification', FakeNotification);
-  shown.length = 0;
+  shownTags.length = 0;
   (await openPage({ inFront: true })).letOtherTabsNotify();
   const page = await openPage({ inFront: false });
   await page.showNotification({ title: 'Анна', body: 'Привет', data: { messageId: 'm' } });
-  expect(shown).toEqual(['m']);
+  expect(shownTags).toEqual(['m']);
 });
 
 test('a notification that replaced another one is still found when the browser reports the old one as closed', async () => {
-  const created: { onclose?: () => void }[] = [];
+  const createdNotifications: { onclose?: () => void }[] = [];
   class RecordedNotification extends FakeNotification {
     constructor(title: string, options: { tag?: string }) {
       super(title, options);
-      created.push(this);
+      createdNotifications.push(this);
     }
   }
   vi.stubGlobal('window', new EventTarget());
@@ -66,9 +66,9 @@ test('a notification that replaced another one is still found when the browser r
   const page = await openPage({ inFront: false });
   const data = { callId: 'call' };
   for (const body of ['first', 'second']) await page.showNotification({ title: 'Анна', body, data });
-  created[0]!.onclose?.();
+  createdNotifications[0]!.onclose?.();
   expect(await page.listShownNotifications()).toEqual([{ id: 'call', data }]);
-  created[1]!.onclose?.();
+  createdNotifications[1]!.onclose?.();
   expect(await page.listShownNotifications()).toEqual([]);
 });
 
@@ -95,12 +95,12 @@ test('notifications that only a service worker may show are found and closed by 
   const data = { conversationId: 'c', messageId: 'm' };
   await (await openPage({ inFront: false })).showNotification({ title: 'Анна', body: 'Привет', data });
 
-  const next = await openPage({ inFront: true });
-  expect(await next.listShownNotifications()).toEqual([{ id: 'm', data }]);
+  const nextPage = await openPage({ inFront: true });
+  expect(await nextPage.listShownNotifications()).toEqual([{ id: 'm', data }]);
   const interactions: unknown[] = [];
-  next.onNotificationInteraction((interaction) => interactions.push(interaction));
+  nextPage.onNotificationInteraction((interaction) => interactions.push(interaction));
   serviceWorker.dispatchEvent(new MessageEvent('message', { data: { pressed: { id: 'm', data } } }));
   expect(interactions).toMatchObject([{ notificationId: 'm', data }]);
-  await next.dismissNotification('m');
-  expect(await next.listShownNotifications()).toEqual([]);
+  await nextPage.dismissNotification('m');
+  expect(await nextPage.listShownNotifications()).toEqual([]);
 });

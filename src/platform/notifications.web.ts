@@ -31,7 +31,8 @@ let showsMessages = true;
 
 function updateForegroundLock() {
   const isInForeground = showsMessages && document.visibilityState === 'visible' && document.hasFocus();
-  if (!navigator.locks || isInForeground === (releaseForegroundLock !== null)) return;
+  const holdsLock = releaseForegroundLock !== null;
+  if (!navigator.locks || isInForeground === holdsLock) return;
   if (releaseForegroundLock) {
     releaseForegroundLock();
     releaseForegroundLock = null;

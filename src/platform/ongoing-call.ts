@@ -68,7 +68,8 @@ function loadNotifyKit() {
 }
 
 async function show({ name, isVideo }: Call) {
-  // The system would kill the whole app if the service started without these two conditions.
+  // The system would kill the whole app if the service started in the background, or without access to the
+  // microphone.
   if (AppState.currentState !== 'active') return;
   if (!(await PermissionsAndroid.check(PermissionsAndroid.PERMISSIONS.RECORD_AUDIO!))) return;
   const { default: notifications, AndroidImportance } = loadNotifyKit();

@@ -29,6 +29,7 @@ test('a script is requested again if only the connection failed, but not if the 
   fetchBuild.mockRejectedValueOnce(new TypeError('device offline')).mockResolvedValueOnce(foundResponse);
   fetchBuild.mockResolvedValue(missingResponse);
   for (let attempt = 0; attempt < 9; attempt += 1) await preload('calls');
+  // The third attempt finds that the server no longer has the script.
   expect([load.mock.calls.length, fetchBuild.mock.calls.length]).toEqual([3, 3]);
   expect(listener).not.toHaveBeenCalled();
 
@@ -36,6 +37,7 @@ test('a script is requested again if only the connection failed, but not if the 
   for (const scripts of ['calls', 'feed', 'feed', 'feed']) await loadScripts(scripts);
   reportMissingScreen();
   await settle();
+  // The user has just started to wait when "feed" is requested first, and when a screen is reported missing.
   expect(listener.mock.calls.flat()).toEqual([false, true, false, false, true]);
 });
 

@@ -57,21 +57,21 @@ test('a full browser stores a new token, encrypted, until there is space again',
   await setItem('refresh_token', 'fifth');
   browser.records.clear(); // as browsers do to free space
   browser.isFull = false;
-  const next = await openTab();
-  expect(await next.getItem('refresh_token')).toBeNull();
-  await next.setItem('access_token', 'sixth');
-  expect([await next.getItem('refresh_token'), Object.keys(localEntries)]).toEqual([null, []]);
+  const nextTab = await openTab();
+  expect(await nextTab.getItem('refresh_token')).toBeNull();
+  await nextTab.setItem('access_token', 'sixth');
+  expect([await nextTab.getItem('refresh_token'), Object.keys(localEntries)]).toEqual([null, []]);
 });
 
 test('a tab is notified of a token that another tab has stored in a full browser', async () => {
-  const [tab, other] = [await openTab(), await openTab()];
+  const [tab, otherTab] = [await openTab(), await openTab()];
   await tab.setItem('access_token', 'first');
   expect(await tab.getItem('access_token')).toBe('first');
   const listener = vi.fn();
   vi.stubGlobal('window', tab.window);
   tab.onSecureItemChange(listener);
   browser.isFull = true;
-  await other.setItem('access_token', 'second');
+  await otherTab.setItem('access_token', 'second');
   const [key] = Object.keys(localEntries);
   tab.window.dispatchEvent(Object.assign(new Event('storage'), { key }));
   expect(listener).toHaveBeenCalledWith('access_token');

@@ -90,10 +90,10 @@ function deleteAllFallbacks() {
 async function decryptItem(name: string): Promise<string | null> {
   const fallback = readFallback(name); // read before the record: if that is written in between, it is the newer one
   const record = await readRecord<EncryptedItem>('secrets', name);
-  // To free space, browsers delete all records of a site, including the key.
-  const isNewer =
-    fallback?.replacedRecordId === getRecordId(record) && (await readRecord('keys', 'sealing')) !== undefined;
-  const encrypted = isNewer ? fallback : record;
+  const replacesRecord = fallback?.replacedRecordId === getRecordId(record);
+  // To free space, browsers delete all records of a site. Without the key, the fallback cannot be decrypted.
+  const isFallbackValid = replacesRecord && (await readRecord('keys', 'sealing')) !== undefined;
+  const encrypted = isFallbackValid ? fallback : record;
   if (!encrypted) return null;
   const additionalData = new TextEncoder().encode(name);
   const plain = await crypto.subtle.decrypt(

@@ -49,8 +49,8 @@ export function createShareIntent(module: ShareIntentModule | null) {
 /** Another app may name any path, even to our own data. Accepts only its content and files copied for us. */
 function isFromOtherApp({ uri }: SharedMediaItem): boolean {
   if (isContentOfOtherApp(uri)) return true;
-  const isPlain = !/(^|\/)(\.|%2e){2}(\/|%2f|$)/i.test(uri);
-  return isPlain && uri.startsWith(cachePath(''));
+  const hasParentFolderStep = /(^|\/)(\.|%2e){2}(\/|%2f|$)/i.test(uri); // "..", which could leave the cache
+  return !hasParentFolderStep && uri.startsWith(cachePath(''));
 }
 
 export const {

@@ -46,8 +46,8 @@ const MAIN_SCHEMA = new TextEncoder().encode('main\0');
 const DESERIALIZE_FLAGS = 3;
 
 /**
- * Loads the image into an open in-memory database. The package's own `deserialize` passes each size as one
- * number, and the engine then writes past its memory.
+ * Loads the image into an open in-memory database. The package's own `deserialize` passes each 64-bit size as
+ * one number instead of two halves, and the engine then writes past its memory.
  */
 export async function restoreDatabaseImage(database: number, image: Uint8Array): Promise<void> {
   const { module } = await loadEngine();

@@ -57,7 +57,7 @@ export function onWriteInOtherTab(listener: (tables: string[], name: string) => 
 
 releasedFilesChannel.listen(reloadPage);
 
-const names = new WeakMap<RawDb, string>();
+const databaseNames = new WeakMap<RawDb, string>();
 
 /** The database stays open for other tabs, so closing it does nothing. */
 function createSharedDb(name: string): RawDb {
@@ -76,7 +76,7 @@ function createSharedDb(name: string): RawDb {
     keepsOrder: true,
     ...(getDatabaseImageName(name) !== null && { save: () => call('save', name) }),
   };
-  names.set(db, name);
+  databaseNames.set(db, name);
   return db;
 }
 
@@ -110,6 +110,7 @@ export async function openFileDatabase(name: string): Promise<RawDb> {
 }
 
 /** Replaces the whole content. */
-export const restoreSharedDatabase = (db: RawDb, image: Uint8Array) => call('restore', names.get(db)!, image);
+export const restoreSharedDatabase = (db: RawDb, image: Uint8Array) =>
+  call('restore', databaseNames.get(db)!, image);
 
 export const deleteSharedDatabase = (name: string) => call('remove', name, openingIds.get(name));

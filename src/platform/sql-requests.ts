@@ -53,7 +53,7 @@ type Databases = Pick<SqlCalls, 'open' | 'serialize' | 'restore' | 'remove'> & {
  */
 export function createSqlRequestHandler(databases: Databases) {
   let lastRequest: Promise<unknown> = Promise.resolve();
-  const prepared = new WeakSet<EngineDb>();
+  const databasesWithResultsTable = new WeakSet<EngineDb>();
 
   async function readStoredResults(
     db: EngineDb,
@@ -83,11 +83,11 @@ export function createSqlRequestHandler(databases: Databases) {
     options?: BatchOptions,
   ) {
     if (!requester || steps.every(isReadStep)) return db.runBatch(steps, options);
-    if (!prepared.has(db)) await db.exec(CREATE_RESULTS_TABLE);
-    prepared.add(db);
-    const stored = requester.isRepeated ? await readStoredResults(db, requester) : null;
+    if (!databasesWithResultsTable.has(db)) await db.exec(CREATE_RESULTS_TABLE);
+    databasesWithResultsTable.add(db);
+    const storedResults = requester.isRepeated ? await readStoredResults(db, requester) : null;
     return (
-      stored ??
+      storedResults ??
       db.runBatch(steps, { ...options, transaction: true }, (results) => createStoreSteps(requester, results))
     );
   }

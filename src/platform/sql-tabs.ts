@@ -95,24 +95,26 @@ export function shareAmongTabs(handleRequest: RequestHandler, onKeeper: () => vo
   const otherTabs = new Map<string, BroadcastChannel>();
 
   async function serveOtherTab({ question: request, asker: requester }: RequestMessage) {
-    const { tab: other, number } = requester;
-    if (!otherTabs.has(other)) connectToTab(other);
+    const { tab: otherTab, number } = requester;
+    if (!otherTabs.has(otherTab)) connectToTab(otherTab);
     const response: ResponseMessage = await handleRequest(request, requester).then(
       (result) => ({ number, result }),
       ({ name, message }: Error) => ({ number, error: { name, message } }),
     );
-    otherTabs.get(other)?.postMessage(response);
+    otherTabs.get(otherTab)?.postMessage(response);
   }
 
-  function connectToTab(other: string) {
-    otherTabs.set(other, openTabChannel(other));
-    void withCrossTabLock(getLockName(other), async () => {
-      otherTabs.get(other)?.close();
-      otherTabs.delete(other);
+  function connectToTab(otherTab: string) {
+    otherTabs.set(otherTab, openTabChannel(otherTab));
+    // That tab holds its lock until it closes.
+    void withCrossTabLock(getLockName(otherTab), async () => {
+      otherTabs.get(otherTab)?.close();
+      otherTabs.delete(otherTab);
       closedTabChannel.send(null);
     });
   }
 
+  /** Without its lock, this tab would look closed to the keeper, so it sends no requests before. */
   let hasTabLock = false;
   void withCrossTabLock(getLockName(tab), () => {
     hasTabLock = true;

@@ -123,10 +123,10 @@ test('a full device finds its databases even though it could not finish a spare 
   countWritten = () => {
     throw new DOMException('no room', 'QuotaExceededError');
   };
-  const next = await start().finally(() => {
+  const restarted = await start().finally(() => {
     countWritten = (bytes) => bytes;
   });
-  expect(next.files.getCapacity()).toBe(capacity);
+  expect(restarted.files.getCapacity()).toBe(capacity);
 });
 
 test('an idle window keeps looking up its files, so that the browser does not lose them', async () => {

@@ -30,9 +30,9 @@ const CACHE_SIZE = 'PRAGMA cache_size = -16000;';
 
 async function openFile(name: string): Promise<EngineDb> {
   const { sqlite, files } = await loadFileEngine();
-  const missing = Math.max(0, files.getSize() + SPARE_FILES - files.getCapacity());
+  const missingFiles = Math.max(0, files.getSize() + SPARE_FILES - files.getCapacity());
   // A full device cannot add any, but still opens existing databases. Errors surface when a file is needed.
-  await files.addCapacity(missing).catch(() => {});
+  await files.addCapacity(missingFiles).catch(() => {});
   return applyPragmas(new EngineDb(sqlite, await sqlite.open_v2(name)), LOCKING + CACHE_SIZE);
 }
 
@@ -71,8 +71,8 @@ const openDatabases = new Map<string, OpenDatabase>();
 function openOnce(name: string, isInUse: boolean): OpenDatabase {
   const existing = openDatabases.get(name);
   if (existing) return existing;
-  const image = getDatabaseImageName(name);
-  const db = image === null ? openFile(name) : openInMemory(image, isInUse);
+  const imageName = getDatabaseImageName(name);
+  const db = imageName === null ? openFile(name) : openInMemory(imageName, isInUse);
   const entry = { db, openingId: crypto.randomUUID() };
   openDatabases.set(name, entry);
   db.catch(() => openDatabases.delete(name));
@@ -107,10 +107,10 @@ const handleRequest = createSqlRequestHandler({
     if (existing && expectedId && existing.openingId !== expectedId) return;
     openDatabases.delete(name);
     await existing?.db.then((db) => db.close()).catch(() => {});
-    const image = getDatabaseImageName(name);
-    if (image !== null) {
-      imageSaver.cancelSaves(image);
-      return deleteDatabaseImage(image);
+    const imageName = getDatabaseImageName(name);
+    if (imageName !== null) {
+      imageSaver.cancelSaves(imageName);
+      return deleteDatabaseImage(imageName);
     }
     const { files } = await loadFileEngine();
     for (const suffix of ['', '-journal', '-wal']) files.jDelete(name + suffix, 0);
@@ -118,15 +118,15 @@ const handleRequest = createSqlRequestHandler({
 });
 
 const imageSaver = createDatabaseImageSaver(
-  (image) =>
-    handleRequest({ call: 'serialize', args: [toMemoryDatabaseName(image)] }, null) as Promise<Uint8Array>,
+  (name) =>
+    handleRequest({ call: 'serialize', args: [toMemoryDatabaseName(name)] }, null) as Promise<Uint8Array>,
 );
 
 async function handleAndSave(request: SqlRequest, requester: RequestingTab | null): Promise<unknown> {
-  const image = getDatabaseImageName(String(request.args[0]));
-  if (image !== null && request.call === 'save') return imageSaver.save(image);
+  const imageName = getDatabaseImageName(String(request.args[0]));
+  if (imageName !== null && request.call === 'save') return imageSaver.save(imageName);
   const result = await handleRequest(request, requester);
-  if (image !== null && isWriteRequest(request)) imageSaver.scheduleSave(image);
+  if (imageName !== null && isWriteRequest(request)) imageSaver.scheduleSave(imageName);
   return result;
 }
 

@@ -7,8 +7,8 @@ setFlagsFromString('--expose-gc');
 const collectGarbage = runInNewContext('gc') as () => void;
 const nextTask = () => new Promise((done) => setTimeout(done));
 
-let written = 0;
-const accessHandle = { getSize: () => 7, write: () => written, flush() {}, close() {} };
+let writeResult = 0;
+const accessHandle = { getSize: () => 7, write: () => writeResult, flush() {}, close() {} };
 
 /** Behaves like a browser's file handle, which never responds once it is garbage-collected. */
 class ForgetfulEntry {
@@ -47,16 +47,16 @@ test('a file opens even if garbage is collected meanwhile', async () => {
 });
 
 test.each([
-  ['all bytes', 3, undefined],
-  ['too few bytes', 2, 'QuotaExceededError'],
-  ['the error code of a missing file', 4_294_967_292, 'NotFoundError'],
-])('what the browser returns for a write is checked: %s', async (_what, count, name) => {
-  written = count;
+  ['succeeds if the browser returns the number of bytes', 3, undefined],
+  ['reports a full device if the browser returns fewer bytes', 2, 'QuotaExceededError'],
+  ['reports a missing file if the browser returns that error code', 4_294_967_292, 'NotFoundError'],
+])('a write %s', async (_, result, errorName) => {
+  writeResult = result;
   const { error } = await sendRequest({
     op: 'write',
     name: 'attachments/photo',
     offset: 0,
     bytes: new Uint8Array(3),
   });
-  expect(error?.name).toBe(name);
+  expect(error?.name).toBe(errorName);
 });

@@ -135,11 +135,11 @@ async function readSlice(name: string, offset: number, length: number): Promise<
   return new Uint8Array(await (await getSlice(name, offset, offset + length)).arrayBuffer());
 }
 
-const isSameOrInside = (name: string, other: string) => other === name || other.startsWith(`${name}/`);
+const isSameOrInside = (name: string, folder: string) => name === folder || name.startsWith(`${folder}/`);
 
-/** Throws if a file is open, as browsers do. */
+/** Throws if the file, or any file in the folder, is open, as browsers do. */
 function assertNotOpen(name: string) {
-  if ([...openFiles.keys()].some((other) => isSameOrInside(name, other)))
+  if ([...openFiles.keys()].some((openName) => isSameOrInside(openName, name)))
     throw new DOMException('the file is open', 'NoModificationAllowedError');
 }
 
@@ -151,7 +151,7 @@ function getMemoryFile(name: string): Blob {
 
 function removeFromMemory(name: string) {
   assertNotOpen(name);
-  for (const other of [...memoryFiles.keys()]) if (isSameOrInside(name, other)) memoryFiles.delete(other);
+  for (const other of [...memoryFiles.keys()]) if (isSameOrInside(other, name)) memoryFiles.delete(other);
 }
 
 function moveInMemory(name: string, to: string) {
@@ -168,11 +168,12 @@ async function remove(name: string) {
 
 async function move(name: string, to: string) {
   if (isInMemory) return moveInMemory(name, to);
-  const [from, fileName] = await resolvePath(name, /* create */ false);
-  const [folder, target] = await resolvePath(to, /* create */ true);
-  await folder.removeEntry(target).catch(() => {}); // usually there is nothing yet
-  const entry = (await from.getFileHandle(fileName)) as FileEntry;
-  if (entry.move) return entry.move(folder, target);
+  const [sourceFolder, fileName] = await resolvePath(name, /* create */ false);
+  const [targetFolder, targetName] = await resolvePath(to, /* create */ true);
+  await targetFolder.removeEntry(targetName).catch(() => {}); // usually there is nothing yet
+  const entry = (await sourceFolder.getFileHandle(fileName)) as FileEntry;
+  if (entry.move) return entry.move(targetFolder, targetName);
+  // Some browsers cannot move files, only copy and delete them.
   await withFile(to, async (copy) => {
     const file = await entry.getFile();
     const reader = file.stream().getReader();
@@ -183,7 +184,7 @@ async function move(name: string, to: string) {
       offset += writeAt(copy, value, offset);
     }
   });
-  await from.removeEntry(fileName);
+  await sourceFolder.removeEntry(fileName);
 }
 
 /** Large pieces, because every read of a picked file is expensive. */
@@ -230,7 +231,7 @@ async function download(
 }
 
 /** Reused for every piece: otherwise many of them would pile up before they are garbage-collected. */
-let scratch = new Uint8Array(0);
+let sliceBuffer = new Uint8Array(0);
 
 /** Does not copy a finished file. One that is still being written has to be read through its open handle. */
 async function getSlice(name: string, start: number, end: number): Promise<Blob> {
@@ -240,8 +241,8 @@ async function getSlice(name: string, start: number, end: number): Promise<Blob>
     return (await (await folder.getFileHandle(fileName)).getFile()).slice(start, end);
   }
   return withFile(name, (file) => {
-    if (scratch.length < end - start) scratch = new Uint8Array(end - start);
-    const bytes = scratch.subarray(0, end - start);
+    if (sliceBuffer.length < end - start) sliceBuffer = new Uint8Array(end - start);
+    const bytes = sliceBuffer.subarray(0, end - start);
     return new Blob([bytes.subarray(0, file.read(bytes, { at: start }))]);
   });
 }

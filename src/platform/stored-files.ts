@@ -50,9 +50,9 @@ const LEFTOVER_FOLDERS = ['ImagePicker', 'ImageManipulator', 'Audio', 'handed-ov
 const LEFTOVER_FILE = /^(VisionCamera_|shared-|[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.mp4$)/;
 
 export function isLeftoverCopy(uri: string): boolean {
-  const cache = getPersistentFileUri('-').slice(0, -1);
-  if (!uri.startsWith(cache)) return false;
-  const name = uri.slice(cache.length);
+  const cacheFolder = getPersistentFileUri('-').slice(0, -1);
+  if (!uri.startsWith(cacheFolder)) return false;
+  const name = uri.slice(cacheFolder.length);
   return LEFTOVER_FILE.test(name) || LEFTOVER_FOLDERS.some((folder) => name.startsWith(`${folder}/`));
 }
 

@@ -11,10 +11,10 @@ vi.hoisted(() => {
 vi.mock('./run-in-worker', () => ({ runInWorker: async () => true }));
 
 test.each([
-  ['has been modified since', 'NotReadableError', 'Source file not found'],
-  ['has been deleted since', 'NotFoundError', 'Source file not found'],
-  ['does not fit on the device', 'QuotaExceededError', 'refused'],
-])('storing a picked file that %s fails with the right error', async (_, name, message) => {
-  write.mockRejectedValue(new DOMException('refused', name));
+  ['has been modified since', 'Source file not found', 'NotReadableError'],
+  ['has been deleted since', 'Source file not found', 'NotFoundError'],
+  ['does not fit on the device', 'refused', 'QuotaExceededError'],
+])('storing a picked file that %s fails with "%s"', async (_, message, browserError) => {
+  write.mockRejectedValue(new DOMException('refused', browserError));
   await expect(importFile(createFileUrl(new Blob(['sound'])), 'uploads/1')).rejects.toThrow(message);
 });

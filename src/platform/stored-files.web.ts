@@ -26,10 +26,9 @@ async function canStoreFiles(): Promise<boolean> {
   } catch {
     return false;
   }
-  return (
-    hasOpenedDatabaseFile() ||
-    (await runInWorker<boolean>(WRITE_CHECK_SCRIPT, WRITE_CHECK_TIMEOUT_MS)) !== false
-  );
+  if (hasOpenedDatabaseFile()) return true; // the databases are written in the same way
+  const canWrite = await runInWorker<boolean>(WRITE_CHECK_SCRIPT, WRITE_CHECK_TIMEOUT_MS);
+  return canWrite !== false; // null if the check failed: most browsers can
 }
 
 let isInMemory = false;
@@ -96,7 +95,8 @@ function saveRecord(name: string) {
 
 function removeFile(name: string) {
   for (const other of [...storedFiles.keys()]) {
-    if (other !== name && !other.startsWith(`${name}/`)) continue;
+    const isSameOrInside = other === name || other.startsWith(`${name}/`);
+    if (!isSameOrInside) continue;
     revokeUrl(other);
     storedFiles.delete(other);
     growingFiles.delete(other);
@@ -178,7 +178,8 @@ async function getHandle(name: string, create = false): Promise<FileSystemFileHa
   const folderNames = ['kestrup-files', ...name.split('/')];
   const fileName = folderNames.pop()!;
   const path = folderNames.join('/');
-  const folder = (!create && folders.get(path)) || openFolder(folderNames, create);
+  const cachedFolder = create ? undefined : folders.get(path);
+  const folder = cachedFolder ?? openFolder(folderNames, create);
   folders.set(path, folder);
   try {
     return await (await folder).getFileHandle(fileName, { create });

@@ -4,11 +4,11 @@ import { useEffect, useState } from 'react';
  * Returns whether the user has clicked or typed anything yet. Many pages are opened, looked at and closed.
  */
 export function useHasInteracted(): boolean {
-  const [hasInteracted, setUsed] = useState(false);
+  const [hasInteracted, setHasInteracted] = useState(false);
   useEffect(() => {
     const controller = new AbortController();
     for (const event of ['focusin', 'input']) {
-      addEventListener(event, () => setUsed(true), { once: true, signal: controller.signal }); // autofill only triggers `input`
+      addEventListener(event, () => setHasInteracted(true), { once: true, signal: controller.signal }); // autofill only triggers `input`
     }
     return () => controller.abort();
   }, []);

@@ -15,7 +15,7 @@ export const devices = {
   },
 };
 
-let count = 0;
+let lastId = 0;
 
 export class FakeTrack {
   readonly id: string;
@@ -27,8 +27,8 @@ export class FakeTrack {
     readonly kind: 'audio' | 'video',
     public lens: Lens = 'front',
   ) {
-    count += 1;
-    this.id = `${kind}-${count}`;
+    lastId += 1;
+    this.id = `${kind}-${lastId}`;
   }
 
   stop() {
@@ -43,7 +43,7 @@ export class FakeTrack {
 }
 
 export class FakeStream {
-  readonly id = `stream-${++count}`;
+  readonly id = `stream-${++lastId}`;
   constructor(private tracks: FakeTrack[] = []) {}
 
   getTracks = () => [...this.tracks];
@@ -180,7 +180,8 @@ export function toIceCandidate(candidate: RTCIceCandidateInit): RTCIceCandidate 
 export async function capture({ audio, video }: CaptureOptions): Promise<CaptureResult> {
   await devices.beforeCapture();
   const { refused, cameras } = devices;
-  if (refused && (refused === 'microphone' ? audio : video)) return { refused };
+  if (refused === 'microphone' && audio) return { refused };
+  if (refused === 'camera' && video) return { refused };
   const tracks = [
     ...(audio ? [new FakeTrack('audio')] : []),
     ...(video && cameras > 0 ? [new FakeTrack('video')] : []),

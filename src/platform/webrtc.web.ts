@@ -21,9 +21,10 @@ export async function capture({ audio, video }: CaptureOptions): Promise<Capture
       if (isRefused) return { refused: audio ? 'microphone' : 'camera' };
       throw error;
     }
-    // Browsers do not report which of the two failed.
+    // Browsers do not report which of the two failed, so the microphone is tried alone.
     const audioResult = await capture({ audio });
-    if (!isRefused || 'refused' in audioResult) return audioResult;
+    const isCameraUnavailable = !isRefused; // missing or in use: the call continues with sound only
+    if (isCameraUnavailable || 'refused' in audioResult) return audioResult;
     releaseStream(audioResult.stream);
     return { refused: 'camera' };
   }

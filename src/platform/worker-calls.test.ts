@@ -20,7 +20,7 @@ beforeEach(() => {
 });
 
 test('a worker that the browser lost during its start is terminated, and another one receives the same request', async () => {
-  const workers = [new FakeWorker(true), new FakeWorker(false)];
+  const workers = [new FakeWorker(/* isLost */ true), new FakeWorker(/* isLost */ false)];
   const start = vi.fn(() => workers[start.mock.calls.length - 1] as unknown as Worker);
   const callWorker = createWorkerCalls<{ id: number; bytes: Uint8Array }>(start);
   const bytes = new Uint8Array([7]);
@@ -32,7 +32,7 @@ test('a worker that the browser lost during its start is terminated, and another
 });
 
 test('after the device has slept, a worker can respond before another one is started', async () => {
-  const worker = new FakeWorker(true);
+  const worker = new FakeWorker(/* isLost */ true);
   const start = vi.fn(() => worker as unknown as Worker);
   const response = createWorkerCalls(start)({});
   vi.advanceTimersToNextTimer(); // time has passed while the device slept

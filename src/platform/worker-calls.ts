@@ -74,7 +74,8 @@ export function createWorkerCalls<Response extends WorkerResponse>(start: () => 
     };
     newWorker.onerror = () => {
       clearInterval(timeout);
-      // Not counted as new: every request tries again, even one for an image that has just appeared.
+      // Reported as a new request, the failure would make the app ask again whether to reload. It can repeat
+      // with every request, even with one for an image that has just appeared.
       if (!hasResponded) reportScriptFailure({ isNewRequest: false });
       newWorker.terminate(); // releases what it holds for the next one
       worker = null;
