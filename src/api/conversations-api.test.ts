@@ -45,7 +45,10 @@ test('a new group has a title, and every change increments the version the title
   ]);
   expect(last).toMatchObject({ topicsEnabled: true, metadataVersion: 4 });
   expect(await metadata.decryptGroupTitle(group.id, last.titleCiphertext!)).toBe('Поход 2');
+});
 
+test('the title of a closed group is encrypted with its chat key, that of an open group without a key', async () => {
+  const group = await api.createGroupConversation({ title: 'Поход', memberIds: [] });
   const { ensureDeviceRegistered } = await import('@/crypto/device-registration');
   const { invalidateE2eState } = await import('@/crypto/e2e-state');
   const { ensureSendKey } = await import('@/crypto/writing-keys');
@@ -75,19 +78,19 @@ test.each([
 ] as const)(
   'if %s, a new channel is removed and its username is free for the next attempt',
   async (_, status, method) => {
-    const before = await api.getConversations();
+    const previousChats = await api.getConversations();
     const channel = { title: 'Новости', memberIds: [], isChannel: true, channelUsername: 'novosti' };
     await failNext(status, method);
     await expect(api.createGroupConversation(channel)).rejects.toThrow();
     const { id } = await api.createGroupConversation(channel);
     const sortedIds = (chats: { id: string }[]) => chats.map((chat) => chat.id).sort();
-    expect(sortedIds(await api.getConversations())).toEqual(sortedIds([...before, { id }]));
+    expect(sortedIds(await api.getConversations())).toEqual(sortedIds([...previousChats, { id }]));
     await api.deleteGroupConversation(id);
   },
 );
 
 test('a group whose creation response was lost is removed after reconnecting', async () => {
-  const before = (await api.getConversations()).length;
+  const previousCount = (await api.getConversations()).length;
   const originalFetch = fetch;
   vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
     if (String(request[0]).includes('/conversations/group')) await originalFetch(...request);
@@ -97,18 +100,20 @@ test('a group whose creation response was lost is removed after reconnecting', a
     await expect(api.createGroupConversation({ title: 'Поход', memberIds: [] })).rejects.toThrow();
   }
   vi.unstubAllGlobals();
-  expect(await api.getConversations()).toHaveLength(before + 1);
+  expect(await api.getConversations()).toHaveLength(previousCount + 1);
   events.emitChannelEvent('connected', undefined);
-  await vi.waitFor(async () => expect(await api.getConversations()).toHaveLength(before));
+  await vi.waitFor(async () => expect(await api.getConversations()).toHaveLength(previousCount));
 });
 
 test('a group whose title was saved is kept, even if that response was lost', async () => {
-  const before = await api.getConversations();
+  const previousChats = await api.getConversations();
   await failNext('drop', 'PATCH');
   await expect(api.createGroupConversation({ title: 'Субботник', memberIds: [] })).rejects.toThrow();
   events.emitChannelEvent('connected', undefined);
   // Waits for the cleanup of the first attempt.
   const retried = await api.createGroupConversation({ title: 'Субботник', memberIds: [] });
-  const created = (await api.getConversations()).filter(({ id }) => !before.some((chat) => chat.id === id));
+  const created = (await api.getConversations()).filter(
+    ({ id }) => !previousChats.some((chat) => chat.id === id),
+  );
   expect(created.map(({ id }) => id)).toEqual([retried.id]);
 });

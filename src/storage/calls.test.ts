@@ -63,7 +63,7 @@ test('missed calls are unanswered incoming ones since the log was last viewed', 
     ...outcomes.map((outcome) => call(`out ${outcome}`, { outcome, createdAt: at(2), isOutgoing: true })),
     call('seen'),
   ]);
-  expect(await countMissedCallsSince(at(1))).toBe(3);
+  expect(await countMissedCallsSince(at(1))).toBe(3); // missed, declined and cancelled
   expect(await countMissedCallsSince(at(2))).toBe(0);
   expect(await countMissedCallsSince()).toBe(4);
 });

@@ -107,10 +107,10 @@ test('a sync keeps what only this device knows', async () => {
     { messageId: 'm', pinnedAt: '', pinnedBy: 'anna', previewText: 'Важно' },
   ]);
   await setLocalSecretConversations(['chat']);
-  const before = await readChat();
+  const previousRecord = await readChat();
   await upsertLocalConversation(chat({ type: 'group' }));
-  expect(await readChat()).toEqual(before);
-  expect(before).toMatchObject({ hasUnreadMention: true, topicsMode: 'list', secret: true });
+  expect(await readChat()).toEqual(previousRecord);
+  expect(previousRecord).toMatchObject({ hasUnreadMention: true, topicsMode: 'list', secret: true });
 });
 
 test('a chat in the hidden folder never appears in the main list, even when it is new', async () => {
@@ -229,10 +229,10 @@ test.each<[string, () => Promise<void>]>([
       chat({ conversationId, lastMessageAt: getDay(day), pinned: day === 1, archived: day === 5 }),
     );
   }
-  const before = await listLocalConversations();
+  const previousList = await listLocalConversations();
   await change();
   const ids = ['chat-2', 'chat-5', 'chat-9'];
-  const merged = mergeIntoConversationList(before, ids, await getLocalConversations(ids));
+  const merged = mergeIntoConversationList(previousList, ids, await getLocalConversations(ids));
   expect(merged).toEqual(await listLocalConversations());
 });
 

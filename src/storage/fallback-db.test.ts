@@ -74,12 +74,12 @@ test('an engine crash during a save keeps the previous image, and the next save 
   const db = await openPersistedMemoryDb('crash.db');
   await db.run(CHAT, ['a']);
   await db.save!();
-  const before = await readDatabaseImage('crash.db');
+  const previousImage = await readDatabaseImage('crash.db');
   await db.run(CHAT, ['b']);
   const engine = Object.getPrototypeOf(await openMemoryDatabase()) as RawDb;
   vi.spyOn(engine, 'serialize').mockRejectedValueOnce(new Error('memory access out of bounds'));
   await expect(db.save!()).rejects.toThrow('out of bounds');
-  expect(Buffer.compare(before!, (await readDatabaseImage('crash.db'))!)).toBe(0);
+  expect(Buffer.compare(previousImage!, (await readDatabaseImage('crash.db'))!)).toBe(0);
   await db.save!();
   expect(await listChatIds(await openPersistedMemoryDb('crash.db'))).toEqual(['a', 'b']);
 });
@@ -114,9 +114,9 @@ test('a database file that works again imports unsent messages and keeps its own
 const withFormat = (image: Uint8Array | null, format: 4 | 9) => image!.with(47, format);
 
 test('an image that the engine temporarily cannot open survives the next save', async () => {
-  const before = await openPersistedMemoryDb('later.db');
-  await before.run(UNSENT, ['local-1', '1']);
-  await before.save!();
+  const previousDb = await openPersistedMemoryDb('later.db');
+  await previousDb.run(UNSENT, ['local-1', '1']);
+  await previousDb.save!();
   const originalImage = await readDatabaseImage('later.db');
   if (!originalImage) throw new Error('nothing was saved');
   const unreadable = withFormat(originalImage, 9);

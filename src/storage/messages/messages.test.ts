@@ -233,18 +233,10 @@ test('listeners are notified after a write, even if another listener throws', as
 // Performance: the cost of a chat must not grow with its history.
 
 test.each([
-  ['the newest page', 'idx_local_messages_conv_seqint', () => listMessagesDesc('chat', { limit: 50 })],
-  [
-    'an older page',
-    'idx_local_messages_conv_seqint',
-    () => listMessagesDesc('chat', { beforeSequence: '9', limit: 50 }),
-  ],
-  [
-    'a newer page',
-    'idx_local_messages_conv_seqint',
-    () => listMessagesFromSequenceAsc('chat', '9', { limit: 50, inclusive: true }),
-  ],
-])('%s is read through its index, without sorting', async (_, index, read) => {
+  ['the newest page', () => listMessagesDesc('chat', { limit: 50 })],
+  ['an older page', () => listMessagesDesc('chat', { beforeSequence: '9', limit: 50 })],
+  ['a newer page', () => listMessagesFromSequenceAsc('chat', '9', { limit: 50, inclusive: true })],
+])('%s is read through the index on positions, without sorting', async (_, read) => {
   const db = await getAccountDb();
   const queries: [string, unknown[] | undefined][] = [];
   const { getAll } = db;
@@ -257,7 +249,7 @@ test.each([
   const [sql, params] = queries[0] ?? ['', []];
   const plan = await getAll<{ detail: string }>(`EXPLAIN QUERY PLAN ${sql}`, params as string[]);
   expect(plan.map(({ detail }) => detail).join('; ')).toMatch(
-    new RegExp(`^SEARCH \\S+ USING INDEX ${index} [^;]*$`),
+    /^SEARCH \S+ USING INDEX idx_local_messages_conv_seqint [^;]*$/,
   );
 });
 
