@@ -298,18 +298,22 @@ test('a device without the password receives the account key soon after another 
 
 test('the account key is shared again if its sender was signed out before it was read', async () => {
   const person = await server.createAccount();
-  const [old, other, away] = [await signIn(person), await signIn(person), await signIn(person)];
-  const key = await old.getAccountKey();
-  expect(await other.getAccountKey()).toEqual(key);
-  await old.revokeDeviceSession(old.deviceId);
-  await away.deleteStoredPasswordKey();
-  away.forgetPasswordKey();
-  expect(await away.getAccountKey()).toBeNull();
+  const [sender, otherDevice, lateDevice] = [
+    await signIn(person),
+    await signIn(person),
+    await signIn(person),
+  ];
+  const key = await sender.getAccountKey();
+  expect(await otherDevice.getAccountKey()).toEqual(key);
+  await sender.revokeDeviceSession(sender.deviceId);
+  await lateDevice.deleteStoredPasswordKey();
+  lateDevice.forgetPasswordKey();
+  expect(await lateDevice.getAccountKey()).toBeNull();
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6000 });
   await vi.waitFor(async () => {
-    await other.serviceAccountKeyRequest();
+    await otherDevice.serviceAccountKeyRequest();
     vi.setSystemTime(Date.now() + 6000);
-    expect(await away.getAccountKey()).toEqual(key);
+    expect(await lateDevice.getAccountKey()).toEqual(key);
   });
   vi.useRealTimers();
 });
@@ -351,37 +355,37 @@ test('the account gets a new key if neither the archive nor any device has the o
 
 test('after a lost phone and a forgotten password, keys are backed up again as soon as the phone is signed out', async () => {
   const { people, chat } = await createPeople();
-  const [lost, friend] = [await signIn(people[0]), await signIn(people[1])];
-  const message = await lost.encrypt(chat, 'Старое');
+  const [lostPhone, friend] = [await signIn(people[0]), await signIn(people[1])];
+  const message = await lostPhone.encrypt(chat, 'Старое');
   await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM chat_key_backups'));
   expect(await friend.decrypt(message)).toMatchObject({ text: 'Старое' });
   const person = { email: people[0].email, password: 'Новый-Пароль-77' };
   await friend.resetPassword(person.email, person.password);
 
-  const present = await signIn(person);
-  expect(await present.backUpAccountKeyNow()).toBe(false);
-  expect(await present.isAccountKeyElsewhere()).toBe(true);
+  const newPhone = await signIn(person);
+  expect(await newPhone.backUpAccountKeyNow()).toBe(false);
+  expect(await newPhone.isAccountKeyElsewhere()).toBe(true);
   await friend.serviceKeyRequest(chat);
   await vi.waitFor(async () => {
-    await present.onE2eUpdated(chat);
-    expect(await present.decrypt(message)).toMatchObject({ text: 'Старое' });
+    await newPhone.onE2eUpdated(chat);
+    expect(await newPhone.decrypt(message)).toMatchObject({ text: 'Старое' });
   });
 
-  present.setActiveAccountScope(null); // the app was restarted: only the key store has these keys
-  present.setActiveAccountScope(present.userId);
-  await present.revokeDeviceSession(lost.deviceId);
+  newPhone.setActiveAccountScope(null); // the app was restarted: only the key store has these keys
+  newPhone.setActiveAccountScope(newPhone.userId);
+  await newPhone.revokeDeviceSession(lostPhone.deviceId);
   server.core.switches.failNext = { count: 2, status: 503, method: 'GET', path: '/account-keys/chat-keys' };
-  await present.serviceAccountKeyRequest();
-  expect(await present.isAccountKeyElsewhere()).toBe(false);
+  await newPhone.serviceAccountKeyRequest();
+  expect(await newPhone.isAccountKeyElsewhere()).toBe(false);
   await vi.waitUntil(async () => {
-    const key = await present.getAccountKey();
+    const key = await newPhone.getAccountKey();
     return server.core.db.one('SELECT 1 FROM chat_key_backups WHERE accountKeyId = ?', key?.kid ?? '');
   });
 
-  const next = await signIn(person);
-  expect(await next.decrypt(message)).toMatchObject({ text: 'Старое' });
+  const nextPhone = await signIn(person);
+  expect(await nextPhone.decrypt(message)).toMatchObject({ text: 'Старое' });
   server.core.switches.failNext = { count: 1, status: 503, method: 'GET', path: '/account-keys/archive' };
-  await expect(next.getPasswordBackupStatus()).rejects.toThrow();
+  await expect(nextPhone.getPasswordBackupStatus()).rejects.toThrow();
 });
 
 test('an archived key that is replaced by a newer one stays on the device', async () => {

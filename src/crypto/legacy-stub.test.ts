@@ -12,7 +12,9 @@ test.each(['', 'Привет', 'x'.repeat(33), '👋'.repeat(2000)])('scrambled 
   const other = await prepareStubEnvelope('c1', 0, text);
   expect(one.ciphertext).not.toBe(other.ciphertext);
   expect(await decodeStubEnvelope('c1', one.ciphertext)).toEqual({ status: 'decoded', text });
-  expect(base64ToBytes(JSON.parse(one.ciphertext).c)).toHaveLength(new TextEncoder().encode(text).length + 4);
+  expect(base64ToBytes(JSON.parse(one.ciphertext).c)).toHaveLength(
+    new TextEncoder().encode(settings.stubMarker + text).length,
+  );
 });
 
 test('the keystream is a hash of material, nonce and block number', async () => {

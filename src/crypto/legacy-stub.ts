@@ -147,11 +147,12 @@ export function descramble(keyMaterial: string, { n, c }: Pick<StubEnvelope, 'n'
 
 const isNonEmptyText = (value: unknown) => typeof value === 'string' && value !== '';
 
-/** Throws if the text is not JSON; null if it has another shape. Topic titles may lack their version. */
+/** Returns null for another format, and throws if the text is not JSON. Topic titles may lack their version. */
 export function parseStubEnvelope(text: string, { versioned = true } = {}): StubEnvelope | null {
   const envelope = JSON.parse(text) as StubEnvelope | null;
   if (!isNonEmptyText(envelope?.n) || !isNonEmptyText(envelope?.c)) return null;
-  return versioned && typeof envelope?.v !== 'number' ? null : envelope;
+  const hasVersion = typeof envelope?.v === 'number';
+  return hasVersion || !versioned ? envelope : null;
 }
 
 export async function prepareStubEnvelope(conversationId: string, keyVersion: number, plaintext: string) {

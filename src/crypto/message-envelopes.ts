@@ -184,7 +184,7 @@ export async function decodeIncomingEnvelope(message: IncomingMessage): Promise<
 /** Returns the slot of the message's key, and the author it is bound to: the bot if it is a bot's key. */
 function getSlotAndAuthor({ s }: KeyV2Header, senderId: string) {
   const slot = typeof s === 'string' ? s : '';
-  return { slot, author: slot.startsWith('bot:') ? slot.slice(4) : senderId };
+  return { slot, author: slot.startsWith('bot:') ? slot.slice('bot:'.length) : senderId };
 }
 
 async function decodeKeyV2Envelope(

@@ -52,16 +52,16 @@ test('an unsupported key derivation is rejected and named in the error', async (
 test.each([
   [{ kdf: quickKdf }, { supported: true, kdf: quickKdf }],
   [{ kdf: null }, { supported: true, kdf: null }],
-  [new ApiError(404), { supported: false }],
-  [new ApiError(503), null],
-])('prelogin handles the response %j', async (response, result) => {
-  const post = vi.spyOn(apiClient, 'post').mockImplementation(async () => {
-    if (response instanceof ApiError) throw response;
-    return response as never;
-  });
-  if (result) expect(await prelogin('anna@example.org')).toEqual(result);
-  else await expect(prelogin('anna@example.org')).rejects.toBe(response);
-  post.mockRestore();
+])('prelogin with the response %j returns %j', async (response, result) => {
+  vi.spyOn(apiClient, 'post').mockResolvedValueOnce(response);
+  expect(await prelogin('anna@example.org')).toEqual(result);
+});
+
+test('prelogin recognises an older server by its 404, and rejects if the server fails', async () => {
+  const post = vi.spyOn(apiClient, 'post').mockRejectedValueOnce(new ApiError(404));
+  expect(await prelogin('anna@example.org')).toEqual({ supported: false });
+  post.mockRejectedValueOnce(new ApiError(503));
+  await expect(prelogin('anna@example.org')).rejects.toMatchObject({ status: 503 });
 });
 
 test('only its owner can decrypt an archive, and only with their password', () => {

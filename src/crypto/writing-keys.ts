@@ -29,7 +29,7 @@ import { readStoredKey } from './stored-keys';
 const log = createDevLogger('writing-keys');
 
 const MAX_ATTEMPTS = 3;
-/** 409 and 400: another device created the version. 403: a device named in the state has left. */
+/** 409 and 400: another device created the version. 403: a device listed in the state was removed. */
 const LOST_RACE_STATUSES = [409, 400, 403];
 const ENVELOPES_PER_REQUEST = 200;
 /** More would keep a phone busy for seconds, each time the state is requested while the user types. */
@@ -174,7 +174,8 @@ function ensureKey(
       const { keyVersion, keyId, rotationNeeded, devices } = state;
       if (keyVersion !== null && !rotationNeeded) {
         const key = await getKeyForWriting(account, conversationId, keyVersion, keySlot.name);
-        if (key && (keyId === undefined || key.kid === keyId)) {
+        const isActiveKey = key !== null && (keyId === undefined || key.kid === keyId);
+        if (isActiveKey) {
           void shareMissingVersions(account, conversationId, keySlot, devices);
           return key;
         }

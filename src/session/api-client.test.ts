@@ -166,8 +166,8 @@ test.each([
   [new ApiError(401), false],
   [new ApiError(409), false],
   [new ApiError(426), false],
-])('%s is transient: %s', (error, transient) => {
-  expect(isTransientNetworkError(error)).toBe(transient);
+])('%s is transient: %s', (error, isTransient) => {
+  expect(isTransientNetworkError(error)).toBe(isTransient);
 });
 
 test.each<[string, string, string | null, RequestOptions]>([

@@ -130,12 +130,12 @@ function isAccessTokenExpiring(token: string): boolean {
 async function getFreshAccessToken(): Promise<string | null> {
   const isSameAccount = createSameAccountCheck();
   const token = await getAccessToken();
-  const refreshDue =
+  const isRefreshDue =
     token &&
     unauthorizedHandler &&
     isOver(lastRefreshAt, MIN_PROACTIVE_REFRESH_INTERVAL_MS) &&
     isAccessTokenExpiring(token);
-  const renewed = refreshDue && (await refreshAccessTokenNow());
+  const renewed = isRefreshDue && (await refreshAccessTokenNow());
   return renewed && isSameAccount() ? getAccessToken() : token;
 }
 
@@ -201,8 +201,8 @@ async function send(path: string, options: RequestOptions, token: string | null)
     return { status, ok, body: await (ok ? response.json() : response.json().catch(() => null)) };
   } catch (error) {
     if (hasTimedOut) throw new TimeoutError(timeoutMs);
-    // The error that browsers throw. On phones, `fetch` fails with messages of the system, and parses
-    // truncated responses.
+    // Callers recognise a lost connection by the error that browsers throw. Phones throw other ones: with a
+    // message of the system, or because a truncated body is not JSON.
     throw controller.signal.aborted ? error : new TypeError('Network request failed', { cause: error });
   } finally {
     clearTimeout(timer);
@@ -212,8 +212,8 @@ async function send(path: string, options: RequestOptions, token: string | null)
 /** Behind the decoy PIN, real data is not shown, changed or disclosed, and decoy data is never sent. */
 function enforceDecoyMode(path: string, { auth, isAllowedInDecoyMode, body }: RequestOptions) {
   if (isAllowedInDecoyMode) {
-    // The response of a server that does not know the chat: no one retries the request later, when the real
-    // chats are back.
+    // Fails like a request to a server that does not know the chat. After any other error, the caller might
+    // retry it when the real chats are back.
     if (hasDecoyId(`${path} ${body}`)) throw new ApiError(404);
     return;
   }
@@ -226,7 +226,9 @@ function enforceDecoyMode(path: string, { auth, isAllowedInDecoyMode, body }: Re
 function request<T>(path: string, options: RequestOptions): Promise<T> {
   const isTiedToAccount = options.auth && !options.isAllowedInDecoyMode && getActiveAccountScope() !== null;
   const response = sendWithRefresh<T>(path, options);
-  return isTiedToAccount ? response.finally(createAccountGuard()) : response;
+  if (!isTiedToAccount) return response;
+  const throwIfAccountChanged = createAccountGuard();
+  return response.finally(throwIfAccountChanged);
 }
 
 async function sendWithRefresh<T>(path: string, options: RequestOptions): Promise<T> {
@@ -254,13 +256,14 @@ async function sendWithRefresh<T>(path: string, options: RequestOptions): Promis
 /**
  * Creates the `apiClient` method for requests that change something. It handles lost responses on its own.
  */
-function withBody(method: 'POST' | 'PUT' | 'PATCH') {
+function createMethodWithBody(method: 'POST' | 'PUT' | 'PATCH') {
   const isPost = method === 'POST';
   return <T = unknown>(path: string, body?: unknown, options: RequestOptions = {}): Promise<T> => {
     const text = body ? JSON.stringify(body) : undefined;
     const sendRequest = (query = '') => request<T>(path + query, { method, body: text, ...options });
     if (options.isAllowedInDecoyMode) return sendRequest();
-    if (options.isIdempotent ?? !isPost) return retryRequest(sendRequest);
+    const { isIdempotent = !isPost } = options;
+    if (isIdempotent) return retryRequest(sendRequest);
     // PUT and PATCH set values that may have changed since, so the same body is a new request.
     const { idempotencyKey = isPost ? text : randomUuid() } = options;
     return sendIdempotent(`${path} ${idempotencyKey}`, (id) =>
@@ -272,16 +275,16 @@ function withBody(method: 'POST' | 'PUT' | 'PATCH') {
   };
 }
 
-function withoutBody(method: string) {
+function createMethodWithoutBody(method: string) {
   return <T = unknown>(path: string, options?: RequestOptions): Promise<T> =>
     request<T>(path, { method, ...options });
 }
 
 /** Sends all JSON requests to the server. Resolves with the parsed response, or with undefined for 204. */
 export const apiClient = {
-  get: withoutBody('GET'),
-  delete: withoutBody('DELETE'),
-  post: withBody('POST'),
-  patch: withBody('PATCH'),
-  put: withBody('PUT'),
+  get: createMethodWithoutBody('GET'),
+  delete: createMethodWithoutBody('DELETE'),
+  post: createMethodWithBody('POST'),
+  patch: createMethodWithBody('PATCH'),
+  put: createMethodWithBody('PUT'),
 };

@@ -28,18 +28,25 @@ beforeEach(() => {
   mockResults.presentIncomingCall = true;
 });
 
+const inForeground = { appState: 'active', isScreenOn: true, isBackgroundConnection: false } as const;
+
 test.each([
-  ['in the foreground', 'active', true, false, true],
-  ['in the foreground with the screen off', 'active', false, false, false],
-  ['in the background', 'background', true, false, false],
-  ['still using a background connection', 'active', true, true, false],
+  ['in the app', 'in the foreground', inForeground],
+  ['on the phone’s own call screen', 'in the background', { ...inForeground, appState: 'background' }],
+  ['on the phone’s own call screen', 'behind a dark screen', { ...inForeground, isScreenOn: false }],
+  [
+    'on the phone’s own call screen',
+    'still using a background connection',
+    { ...inForeground, isBackgroundConnection: true },
+  ],
 ] as const)(
-  'a call rings either in the app or on the phone’s own call screen when the app is %s',
-  (_, state, isScreenOn, isBackground, ringsInApp) => {
-    setAppStateForTest(state);
+  'a call rings only %s while the app is %s',
+  (ringingPlace, _, { appState, isScreenOn, isBackgroundConnection }) => {
+    setAppStateForTest(appState);
     mockResults.isScreenOn = isScreenOn;
-    isInBackgroundMode = isBackground;
+    isInBackgroundMode = isBackgroundConnection;
     ring('1');
+    const ringsInApp = ringingPlace === 'in the app';
     expect(onIncoming).toHaveBeenCalledTimes(ringsInApp ? 1 : 0);
     expect(callsOf('presentIncomingCall')).toHaveLength(ringsInApp ? 0 : 1);
   },
@@ -62,9 +69,9 @@ test('the phone’s own call screen closes when the call is over, and stays open
   setAppStateForTest('background');
   isInBackgroundMode = false;
   ring('2');
-  const [[shown]] = callsOf('presentIncomingCall') as [[{ callerName: string; expiresAt: string }]];
-  expect(shown.callerName).toBe('Неизвестный');
-  expect(Date.parse(shown.expiresAt) - Date.now()).toBeGreaterThan(40_000);
+  const [[presentedCall]] = callsOf('presentIncomingCall') as [[{ callerName: string; expiresAt: string }]];
+  expect(presentedCall.callerName).toBe('Неизвестный');
+  expect(Date.parse(presentedCall.expiresAt) - Date.now()).toBeGreaterThan(40_000);
   emitServerEvent('call.accepted', { callId: '2' });
   expect(callsOf('cancelIncomingCall')).toEqual([]);
   emitServerEvent('call.ended', { callId: '2' });

@@ -73,7 +73,7 @@ onServerEvent('call.ringing', (event) => {
   else handlers.onRinging?.(event);
 });
 onServerEvent('call.accepted', (event) => {
-  // In the foreground, the call may have been answered on the phone's own call screen.
+  // In the foreground, the user may have answered on the phone's own call screen, which then stays open.
   if (isBackgroundConnection()) withdrawNativeCall(event.callId);
   handlers.onAccepted?.(event);
 });

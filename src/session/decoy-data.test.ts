@@ -32,7 +32,7 @@ test.each([
   ['decoy-1', 27],
   ['decoy-2', 37],
   ['decoy-3', 42],
-])('%s has its own messages, the last one two minutes old', (conversationId, firstAge) => {
+])('%s has six messages, the first one %i minutes old and the last one two', (conversationId, firstAge) => {
   const rows = decoy.getDecoyRows(conversationId);
   const ages = rows.map(({ createdAt }) => Math.round((Date.now() - Date.parse(createdAt)) / 60_000));
   expect(rows.map(({ sequence }) => sequence)).toEqual(['6', '5', '4', '3', '2', '1']);

@@ -91,6 +91,7 @@ const SCENARIOS: DecoyScenario[] = [
 
 let selection: DecoyScenario[] | null = null;
 
+/** Returns one to three scenarios in random order. Three are twice as likely as one or two. */
 function chooseScenarios(): DecoyScenario[] {
   const count = Math.min(3, 1 + Math.floor(Math.random() * 4));
   const shuffled = [...SCENARIOS];

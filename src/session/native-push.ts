@@ -83,16 +83,16 @@ const BLOCKED_IN_DECOY_MODE = ['presentLocal', 'revealMessage', 'replyFailed', '
 
 /** Every method of the native module, with a harmless default if the module or the method is missing. */
 export function createNativePush(module: NativePushModule | null) {
-  const isSupported = (operation: string) =>
+  const canInvoke = (operation: string) =>
     typeof module?.[operation] === 'function' &&
     !(isDecoyMode() && BLOCKED_IN_DECOY_MODE.includes(operation));
   const invoke = <T>(operation: string, fallback: T, ...values: unknown[]): T =>
-    isSupported(operation) ? (module![operation]!(...values) ?? fallback) : fallback;
+    canInvoke(operation) ? (module![operation]!(...values) ?? fallback) : fallback;
   const invokeVoid = (operation: string, ...values: unknown[]): void => {
     invoke(operation, undefined, ...values);
   };
   const invokeAsync = async <T>(operation: string, fallback: T, ...values: unknown[]): Promise<T> =>
-    isSupported(operation) ? ((await module![operation]!(...values)) ?? fallback) : fallback;
+    canInvoke(operation) ? ((await module![operation]!(...values)) ?? fallback) : fallback;
   const subscribe = <T>(event: string, listener: (event: T) => void): Subscription =>
     module ? module.addListener(event, listener) : NO_SUBSCRIPTION;
   const withFallback = <T>(fallback: T, attempt: () => T): T => {
@@ -106,7 +106,7 @@ export function createNativePush(module: NativePushModule | null) {
   return {
     isNativeMessagePushAvailable: module !== null,
     isCallSessionAvailable: module !== null,
-    isNotificationSettingsAvailable: isSupported('getBackgroundConnectionSettings'),
+    isNotificationSettingsAvailable: canInvoke('getBackgroundConnectionSettings'),
     /** This platform has no system call kit. The methods for it return nothing. */
     isVoipCallsAvailable: false,
 
@@ -209,7 +209,7 @@ export function createNativePush(module: NativePushModule | null) {
     setCallAudioDevice: (deviceId: string): boolean => invoke('setCallAudioDevice', false, deviceId),
     clearCallAudioRoute: () => invokeVoid('clearCallAudioRoute'),
     watchCallAudioRoutes(listener: (routes: CallAudioRoutes) => void): Subscription | null {
-      if (!isSupported('startCallAudioRouteWatch') || !isSupported('getCallAudioRoutes')) return null;
+      if (!canInvoke('startCallAudioRouteWatch') || !canInvoke('getCallAudioRoutes')) return null;
       const subscription = subscribe('onCallAudioRoutes', listener);
       if (invoke<boolean | undefined>('startCallAudioRouteWatch', undefined) === false) {
         subscription.remove();
@@ -246,7 +246,7 @@ export function createNativePush(module: NativePushModule | null) {
     previewCallRingtone: (ringtone: string | null) => invokeVoid('previewCallRingtone', ringtone),
     /** Rejects with a `code`: "TOO_LARGE", "TOO_LONG", "NOT_AUDIO" or "UNREADABLE". */
     async importCallRingtone(uri: string, name: string | null): Promise<{ id: string }> {
-      if (!isSupported('importCallRingtone')) {
+      if (!canInvoke('importCallRingtone')) {
         throw Object.assign(new Error('Not supported'), { code: 'UNREADABLE' });
       }
       return module!.importCallRingtone!(uri, name);

@@ -58,12 +58,10 @@ function sendPushToken(deviceId: string, body: object): Promise<void> {
 async function registerRelayToken(deviceId: string): Promise<void> {
   const { pushProjectId } = settings;
   if (!pushProjectId && !REQUESTS_PERMISSION_AT_SIGN_IN) return;
-  if (
-    (await getNotificationPermission()) !== 'granted' &&
-    (await requestNotificationPermission()) !== 'granted'
-  ) {
-    return;
-  }
+  const isPermitted =
+    (await getNotificationPermission()) === 'granted' ||
+    (await requestNotificationPermission()) === 'granted';
+  if (!isPermitted) return;
   await ensureChannel();
   if (!pushProjectId) return; // then the app only shows notifications for what it receives itself
   const token = await getRelayPushToken(pushProjectId);

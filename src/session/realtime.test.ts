@@ -269,9 +269,9 @@ test('typing is reported at most every 3 seconds, and again after a stop', async
 test('a message ends its sender’s typing status, after its handlers have seen it', async () => {
   realtime.connectPresenceSocket();
   await waitForConnections(1);
-  const typingWhenSeen: unknown[] = [];
-  const typing = () => useTypingStore.getState().typingByConversation.chat;
-  events.setMessageEventHandlers({ onNew: () => void typingWhenSeen.push(typing()) });
+  const typingUsersInHandler: unknown[] = [];
+  const getTypingUsers = () => useTypingStore.getState().typingByConversation.chat;
+  events.setMessageEventHandlers({ onNew: () => void typingUsersInHandler.push(getTypingUsers()) });
   const draft = { conversationId: 'chat', senderId: 'bot', text: 'a' };
   latestConnection().emit('typing.update', { conversationId: 'chat', userId: 'bot', isTyping: true });
   latestConnection().emit('message.draft', draft); // ignored, because it has no id
@@ -283,8 +283,8 @@ test('a message ends its sender’s typing status, after its handlers have seen 
     conversationId: 'chat',
     message: { ...message, senderId: 'bot' },
   });
-  await vi.waitFor(() => expect(typing()).toEqual([]));
-  expect(typingWhenSeen.at(-1)).toEqual(['bot']);
+  await vi.waitFor(() => expect(getTypingUsers()).toEqual([]));
+  expect(typingUsersInHandler.at(-1)).toEqual(['bot']);
   // The message takes the place of the draft.
   expect(useBotDraftStore.getState().draftsByConversation.chat).toMatchObject([{ messageId: 'm' }]);
   events.setMessageEventHandlers({});
@@ -328,7 +328,7 @@ test('a background connection is kept if the server confirms it, and otherwise n
   setAppStateForTest('active');
   await waitForConnections(3);
   leaveScreen();
-  await waitForConnections(4);
+  await waitForConnections(4); // which the server does not confirm
   vi.advanceTimersByTime(15_000);
   expect(isConnected()).toBe(false);
   setAppStateForTest('active');

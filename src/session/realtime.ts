@@ -70,34 +70,34 @@ function openSocket() {
   if (socket) return;
   // Without the path, which the client library would interpret as the name of another channel.
   const [origin] = settings.apiBaseUrl.match(/^\w+:\/\/[^/]+/) ?? [settings.apiBaseUrl];
-  const created = io(origin, {
+  const newSocket = io(origin, {
     path: '/ws',
     transports: ['websocket', 'polling'],
     tryAllTransports: true, // some networks block WebSockets
     forceNew: true,
     auth: (send) => void buildHandshake().then(send),
   });
-  socket = created;
+  socket = newSocket;
   lastRefreshCause = null;
-  created.on('connect', handleConnect);
-  created.on('disconnect', (reason) => {
+  newSocket.on('connect', handleConnect);
+  newSocket.on('disconnect', (reason) => {
     log('disconnected', { reason });
     emitChannelEvent('interrupted', undefined);
     // The server closes the channel of a session that was ended elsewhere, and the client library does not
     // reconnect on its own then. The refresh shows whether the session still exists.
     if (reason === 'io server disconnect') void refreshAccessTokenNow().then(wakeSocket);
   });
-  created.on('connect_error', handleConnectError);
-  created.io.on('ping', () => emitChannelEvent('alive', undefined));
-  created.onAny((event, payload) => {
+  newSocket.on('connect_error', handleConnectError);
+  newSocket.io.on('ping', () => emitChannelEvent('alive', undefined));
+  newSocket.onAny((event, payload) => {
     if (event !== 'call.ice') log(event);
     emitServerEvent(event, payload ?? {});
   });
   heartbeatTimer = setInterval(() => {
-    if (!created.active) {
+    if (!newSocket.active) {
       // Rejected while the token could not be refreshed: the client library has given up.
       lastRefreshCause = null;
-      created.connect();
+      newSocket.connect();
     } else if (!isBackgroundMode) {
       emitNow('presence.heartbeat');
     }
@@ -146,7 +146,8 @@ function handleConnectError(error: Error) {
   if (lastRefreshCause === 'refusal' || lastRefreshCause === cause) return;
   lastRefreshCause = cause;
   void refreshAccessTokenNow().then((renewed) => {
-    // The session has already reopened the channel: if that failed, too, the token was not the reason.
+    // After a refresh, the session reopens the channel, which resets the cause. It is set again until the
+    // channel is connected: a server that rejects every token would otherwise cause endless refreshes.
     if (!socket?.connected) lastRefreshCause = cause;
     if (renewed) wakeSocket();
   });

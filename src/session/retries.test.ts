@@ -20,7 +20,9 @@ async function loseConnection(serverDeduplicates: boolean) {
 type Method = 'post' | 'put' | 'patch';
 const NEW_VERSION = { ...AUTH, isIdempotent: false };
 
-test.each<[string, Method, RequestOptions, boolean, number]>([
+test.each<
+  [description: string, method: Method, options: RequestOptions, serverDeduplicates: boolean, times: number]
+>([
   ['a request that must not be repeated', 'post', AUTH, false, 1],
   ['a request that must not be repeated, to a server that recognises repeats,', 'post', AUTH, true, 2],
   ['a request that is safe to repeat', 'post', AUTH_IDEMPOTENT, false, 2],
