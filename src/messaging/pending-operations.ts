@@ -169,9 +169,10 @@ export function queueChange(change: Change): QueuedChange {
     },
     sendLater: leaveToQueue,
     async sendAfterVotes() {
-      if (!(await closesPollWithPendingVotes(change)) || !(await leaveToQueue())) return false;
-      void flushPendingOperations();
-      return true;
+      const mustWaitForVotes = await closesPollWithPendingVotes(change);
+      const isQueued = mustWaitForVotes && (await leaveToQueue());
+      if (isQueued) void flushPendingOperations();
+      return isQueued;
     },
   };
 }

@@ -51,9 +51,9 @@ async function sendAll(sending: ReturnType<typeof accountSending>): Promise<void
       for (const mark of marks.sort((one, other) => countFailures(one) - countFailures(other))) {
         await sendMark(mark, checkSignIn).catch((error) => {
           failuresByChat.set(mark.conversationId, countFailures(mark) + 1);
-          // Certainly a problem of this chat: the others go ahead.
-          if (!(error instanceof ApiError && error.status === 500)) throw error;
-          chatError = error;
+          const isCausedByChat = error instanceof ApiError && error.status === 500;
+          if (!isCausedByChat) throw error;
+          chatError = error; // thrown after the other chats were tried
         });
       }
     }

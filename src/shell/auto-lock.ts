@@ -16,7 +16,8 @@ export function startAutoLock(): () => void {
   const lockIfAwaySince = (since: number) => {
     const { changedAt, lock } = useAppLockStore.getState();
     // A user who was just active in another tab, or entered the PIN there, was not away.
-    if ([since, changedAt, getLastInputInOtherTabs()].every((time) => isOver(time, RELOCK_AFTER_MS))) lock();
+    const lastActiveTimes = [since, changedAt, getLastInputInOtherTabs()];
+    if (lastActiveTimes.every((time) => isOver(time, RELOCK_AFTER_MS))) lock();
   };
   // Some browsers report only afterwards, or not at all, that a laptop was asleep with the app in front. The
   // only sign is that the clock has jumped ahead.

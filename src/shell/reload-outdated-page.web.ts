@@ -38,8 +38,10 @@ function hasFormInput(): boolean {
   if (useMiniAppStore.getState().activeId) return true; // its fields cannot be inspected
   const fields = document.querySelectorAll<HTMLInputElement>('input, textarea');
   return [...fields].some((field) => {
-    const changedAt = field.value && inputTimes.get(field);
-    return changedAt && (changedAt === lastInputAt || !field.matches('[enterkeyhint=search]'));
+    const changedAt = inputTimes.get(field);
+    if (!field.value || changedAt === undefined) return false;
+    const isSearch = field.matches('[enterkeyhint=search]');
+    return !isSearch || changedAt === lastInputAt;
   });
 }
 
@@ -54,7 +56,8 @@ let hasAsked = false;
  */
 async function reloadOrAsk(build: string, isNewRequest: boolean) {
   await waitForTypingPause();
-  if (!hasUnsavedWork() && !isInCall() && !hasFormInput()) await reloadOnce(`old-page:${build}`);
+  const wouldLoseSomething = hasUnsavedWork() || isInCall() || hasFormInput();
+  if (!wouldLoseSomething) await reloadOnce(`old-page:${build}`);
   if (isAlertOpen(ALERT_KEY) || (hasAsked && !isNewRequest)) return;
   hasAsked = true;
   const reload = () => {

@@ -129,7 +129,7 @@ const screenLayout: Layout = ({ children, route, options, navigation }) => {
 /** Defines how each route is presented. Routes that are not listed here get a header with their own title. */
 export function RouteStack() {
   const { colors } = useTheme();
-  const popups = useDetailPopupLayout();
+  const isPopupLayout = useDetailPopupLayout();
   return (
     <Stack
       screenOptions={{ ...DEFAULT_HEADER, contentStyle: { backgroundColor: colors.background } }}
@@ -139,7 +139,7 @@ export function RouteStack() {
         <Stack.Screen key={name} name={name} options={options} />
       ))}
       {Object.entries(POPUP_SCREENS).map(([name, options]) => (
-        <Stack.Screen key={name} name={name} options={popups ? POPUP : options} />
+        <Stack.Screen key={name} name={name} options={isPopupLayout ? POPUP : options} />
       ))}
     </Stack>
   );

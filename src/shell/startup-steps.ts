@@ -111,7 +111,8 @@ function useSignedInSteps() {
     const start = () => {
       cleanups = SIGNED_IN_STEPS.map((step) => step());
     };
-    const cancel = firstPath.current === '/chats' ? runAfterChatsRender(start) : start();
+    const startsWithChats = firstPath.current === '/chats';
+    const cancel = startsWithChats ? runAfterChatsRender(start) : start();
     return () => {
       cancel?.();
       for (const cleanup of cleanups) cleanup?.();

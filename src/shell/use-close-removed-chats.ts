@@ -16,19 +16,21 @@ export function useCloseRemovedChats() {
   const router = useRouter();
   const params = useGlobalSearchParams<{ spaceId?: string }>();
 
-  const close = useEffectEvent((chats: ReadonlySet<string>) => {
+  const close = useEffectEvent((chatIds: ReadonlySet<string>) => {
     const { spaces } = useSpacesStore.getState();
     const pane = useWidePaneStore.getState();
-    const isInPane = pane.chatId !== null && chats.has(pane.chatId);
-    const isInRoute = Object.values(params).some((value) => chats.has(String(value)));
+    const isInPane = pane.chatId !== null && chatIds.has(pane.chatId);
+    const isInRoute = Object.values(params).some((value) => chatIds.has(String(value)));
     const isOfRemovedSpace = params.spaceId && !spaces.some(({ id }) => id === params.spaceId);
     if (isInPane) pane.clear();
     if (isInRoute || isOfRemovedSpace) router.dismissTo('/chats');
 
     const { session, playlistSource, playingAttachmentId, order, dismiss } = useAudioPlaybackStore.getState();
     const playingChatId = session && songRefOf(session.attachmentId)?.conversationId;
-    if ([playingChatId, playlistSource].some((chatId) => chatId && chats.has(chatId))) dismiss();
-    if (!isInPane && !isInRoute) return;
+    const isPlayingFromThem = [playingChatId, playlistSource].some((chatId) => chatId && chatIds.has(chatId));
+    if (isPlayingFromThem) dismiss();
+    const isDisplayed = isInPane || isInRoute;
+    if (!isDisplayed) return;
     if (playingAttachmentId && order.includes(playingAttachmentId)) dismiss(); // `order` is the displayed chat's audio
     useImageViewerStore.getState().close();
     useVideoViewerStore.getState().close();

@@ -22,11 +22,13 @@ export function WideChatPane() {
   const { chatId, pressedChatId } = useWidePaneStore();
   const isBesideProfile = usePathname() === '/profile';
   usePreloadScreen(isBesideProfile ? SettingsPage.fetch : Chat.fetch);
-  const chats = [chatId, pressedChatId === chatId ? null : pressedChatId];
+  const preloadedChatId = pressedChatId === chatId ? null : pressedChatId;
   return (
     <>
       {chatId ? null : <NoChat />}
-      {chats.map((id) => (id ? <PaneChat key={id} chatId={id} isPreloading={id !== chatId} /> : null))}
+      {[chatId, preloadedChatId].map((id) =>
+        id ? <PaneChat key={id} chatId={id} isPreloading={id !== chatId} /> : null,
+      )}
     </>
   );
 }

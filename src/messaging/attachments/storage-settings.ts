@@ -37,7 +37,7 @@ const activeSettings = perAccountAndMode(() => ({
 
 function sanitise(value: unknown): StorageSettings {
   const stored = (value && typeof value === 'object' ? value : {}) as Partial<StorageSettings>;
-  const limit = (name: 'maxCacheBytes' | 'maxAgeDays') => {
+  const readLimit = (name: 'maxCacheBytes' | 'maxAgeDays') => {
     const storedLimit = stored[name];
     return storedLimit === null || typeof storedLimit === 'number' ? storedLimit : DEFAULTS[name];
   };
@@ -46,8 +46,8 @@ function sanitise(value: unknown): StorageSettings {
     return [kind, mode && AUTO_DOWNLOAD_MODES.includes(mode) ? mode : DEFAULTS.autoDownload[kind]];
   });
   return {
-    maxCacheBytes: limit('maxCacheBytes'),
-    maxAgeDays: limit('maxAgeDays'),
+    maxCacheBytes: readLimit('maxCacheBytes'),
+    maxAgeDays: readLimit('maxAgeDays'),
     autoDownload: Object.fromEntries(modes),
   };
 }

@@ -19,8 +19,9 @@ export interface Downloaded extends Validators {
 export const stripMimeParameters = (mime: string): string => mime.split(';')[0]!.trim();
 
 export function isFresh({ checkedAt, etag, lastModified, maxAgeMs }: Validators): boolean {
-  const freshFor = maxAgeMs ?? (etag || lastModified ? 0 : DEFAULT_FRESHNESS_MS);
-  return !isOver(checkedAt, freshFor);
+  const canRevalidate = Boolean(etag || lastModified);
+  const freshForMs = maxAgeMs ?? (canRevalidate ? 0 : DEFAULT_FRESHNESS_MS);
+  return !isOver(checkedAt, freshForMs);
 }
 
 /** Returns "same" if the known version is still valid, null if nothing was received. */

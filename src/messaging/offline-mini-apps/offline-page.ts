@@ -64,7 +64,8 @@ export function composeOfflinePage(
     if (body.trim() || hasAttribute(element, 'nomodule')) return source;
     const isModule = getAttribute(element, 'type').toLowerCase() === 'module';
     const script = scriptElement(bytesToText(linked.body.bytes), isModule);
-    if (!isModule && !hasAttribute(element, 'defer') && !hasAttribute(element, 'async')) return script;
+    const isDeferred = isModule || hasAttribute(element, 'defer') || hasAttribute(element, 'async');
+    if (!isDeferred) return script;
     deferredScripts.push(script);
     return '';
   };
