@@ -13,6 +13,10 @@ export const PALETTE: Record<string, string> = {
   '#000000': 'Чёрный',
 };
 
+/** Range of the brush size, in screen points. */
+const MIN_SIZE = 3;
+const MAX_SIZE = 44;
+
 export type Brush = ReturnType<typeof useBrush>;
 
 export function useBrush() {
@@ -33,6 +37,6 @@ export function useBrush() {
     setPaletteOpen,
     sizeFraction,
     setSizeFraction,
-    size: 3 + 41 * sizeFraction,
+    size: MIN_SIZE + (MAX_SIZE - MIN_SIZE) * sizeFraction,
   };
 }

@@ -30,8 +30,8 @@ import {
 } from './stage-geometry';
 
 const MARGIN = 12;
-/** In screen points. Points closer to the previous one are dropped. */
-const MIN_DISTANCE = 2;
+/** In screen points. A stroke skips points that are closer to its previous one. */
+const MIN_POINT_DISTANCE = 2;
 const RESET_ANIMATION = { duration: 200 };
 
 interface DrawStageProps {
@@ -64,9 +64,9 @@ export function DrawStage({ state, stage, tool, color, brushSize, onStroke }: Dr
   });
 
   const [liveStroke, setLiveStroke] = useState<EditStroke | null>(null);
-  // Several touch events can arrive between two renders.
+  // The state alone would be outdated when several touch events arrive between two renders.
   const currentStroke = useRef<EditStroke | null>(null);
-  const draw = (stroke: EditStroke | null) => {
+  const updateStroke = (stroke: EditStroke | null) => {
     currentStroke.current = stroke;
     setLiveStroke(stroke);
   };
@@ -76,10 +76,10 @@ export function DrawStage({ state, stage, tool, color, brushSize, onStroke }: Dr
     onBegin: ({ x, y }) => {
       const current = currentZoom.get();
       const width = brushSize / fit.scale / current.zoom;
-      draw({ tool, color, width, points: [toImage({ x, y }, current, fit, state)] });
+      updateStroke({ tool, color, width, points: [toImage({ x, y }, current, fit, state)] });
     },
     onTouchesDown: ({ numberOfTouches }) => {
-      if (numberOfTouches > 1) draw(null);
+      if (numberOfTouches > 1) updateStroke(null); // two fingers zoom instead
     },
     onUpdate: ({ x, y }) => {
       const stroke = currentStroke.current;
@@ -88,12 +88,13 @@ export function DrawStage({ state, stage, tool, color, brushSize, onStroke }: Dr
       const current = currentZoom.get();
       const point = toImage({ x, y }, current, fit, state);
       const distance = Math.hypot(point.x - last.x, point.y - last.y) * fit.scale * current.zoom;
-      if (distance >= MIN_DISTANCE) draw({ ...stroke, points: [...stroke.points, point] });
+      if (distance >= MIN_POINT_DISTANCE) updateStroke({ ...stroke, points: [...stroke.points, point] });
     },
     onFinalize: () => {
       const stroke = currentStroke.current;
-      draw(null);
-      if (stroke && (stroke.tool !== 'arrow' || stroke.points.length > 1)) onStroke(stroke);
+      updateStroke(null);
+      const isArrowWithoutLength = stroke?.tool === 'arrow' && stroke.points.length < 2;
+      if (stroke && !isArrowWithoutLength) onStroke(stroke);
     },
   });
   const gesture = useSimultaneousGestures(pan, pinch);
@@ -138,7 +139,7 @@ export function DrawStage({ state, stage, tool, color, brushSize, onStroke }: Dr
 
 function useZoom(fit: Fit) {
   const currentZoom = useSharedValue<Zoom>(UNZOOMED);
-  const start = useSharedValue({ zoom: UNZOOMED, x: 0, y: 0 });
+  const pinchStart = useSharedValue({ zoom: UNZOOMED, x: 0, y: 0 });
   const [isZoomed, setZoomed] = useState(false);
   useAnimatedReaction(
     () => currentZoom.get().zoom > 1.01,
@@ -149,11 +150,11 @@ function useZoom(fit: Fit) {
   const pinch = usePinchGesture({
     onActivate: ({ focalX, focalY }) => {
       'worklet';
-      start.set({ zoom: currentZoom.get(), x: focalX, y: focalY });
+      pinchStart.set({ zoom: currentZoom.get(), x: focalX, y: focalY });
     },
     onUpdate: ({ scale, focalX, focalY }) => {
       'worklet';
-      const from = start.get();
+      const from = pinchStart.get();
       currentZoom.set(zoomBetweenPoints(from.zoom, scale, from, { x: focalX, y: focalY }, fit));
     },
   });

@@ -29,7 +29,8 @@ export async function loadEditState(source: string): Promise<EditState> {
   return { uri, width, height, blurUri: await makeBlurSource(uri, width, height), strokes: [] };
 }
 
-// The blurred copy is rotated and cropped too. A new one of a small part would reveal what was hidden.
+// Rotating and cropping also change the existing blurred copy, instead of making a new one: a copy of a small
+// area would be less blurred, and reveal what the user has hidden.
 
 /** Rotates the image by 90° to the left. */
 export async function rotateEditState(state: EditState): Promise<EditState> {
@@ -56,16 +57,17 @@ function roundToPixels(image: ImageDimensions, area: ImageArea): ImageArea {
   };
 }
 
-async function cropBlurredCopy(uri: string, { width }: ImageDimensions, area: ImageArea): Promise<string> {
-  const size = await getImageSize(uri);
-  const scale = size.width / width;
+/** Cuts the same area out of the blurred copy, which is smaller than the image. */
+async function cropBlurredCopy(uri: string, image: ImageDimensions, area: ImageArea): Promise<string> {
+  const blurredSize = await getImageSize(uri);
+  const scale = blurredSize.width / image.width;
   const scaledArea = {
     x: area.x * scale,
     y: area.y * scale,
     width: area.width * scale,
     height: area.height * scale,
   };
-  return (await cropImage(uri, roundToPixels(size, scaledArea))).uri;
+  return (await cropImage(uri, roundToPixels(blurredSize, scaledArea))).uri;
 }
 
 /** Returns the same state if nothing is cut off. Strokes continue outside the new image. */

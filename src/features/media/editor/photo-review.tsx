@@ -101,7 +101,7 @@ function Stage({ review }: { review: PhotoReviewSession }) {
   const { image, isFilterPanelOpen, filter } = useStore(review.store);
   const swipe = usePanGesture({
     runOnJS: true,
-    activeOffsetY: [-20, Number.MAX_SAFE_INTEGER],
+    activeOffsetY: [-20, Number.MAX_SAFE_INTEGER], // only upwards
     failOffsetX: [-30, 30],
     onDeactivate: ({ translationY, canceled }) => {
       if (!canceled && translationY < -MIN_SWIPE_UP && !isFilterPanelOpen) review.openFilters();

@@ -4,6 +4,7 @@ import { DragArea } from '@/ui/drag-area';
 
 const WIDTH = 52;
 const HEIGHT = 220;
+const THUMB_BORDER = 2;
 
 interface SizeSliderProps {
   /** From 0 at the bottom to 1 at the top. */
@@ -15,7 +16,7 @@ interface SizeSliderProps {
 
 /** Slider for the brush size, with a preview at the size it draws. */
 export function SizeSlider({ fraction, brushSize, onChange, color }: SizeSliderProps) {
-  const size = brushSize + 4;
+  const size = brushSize + 2 * THUMB_BORDER;
   const thumbLayout = {
     width: size,
     height: size,
@@ -43,5 +44,5 @@ export function SizeSlider({ fraction, brushSize, onChange, color }: SizeSliderP
 const styles = StyleSheet.create({
   slider: { width: WIDTH, height: HEIGHT, outlineWidth: 0 },
   track: { position: 'absolute', left: 4 },
-  thumb: { position: 'absolute', borderWidth: 2, borderColor: '#FFFFFF' },
+  thumb: { position: 'absolute', borderWidth: THUMB_BORDER, borderColor: '#FFFFFF' },
 });

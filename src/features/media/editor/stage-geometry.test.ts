@@ -41,16 +41,14 @@ test('a touch beside the image maps to its edge', () => {
 const AREA = { x: 100, y: 100, width: 200, height: 100 };
 
 test.each([
-  ['outside, near a corner', { x: 80, y: 90 }, 'tl'],
-  ['at the same distance from two corners', { x: 300, y: 150 }, 'move'],
-  ['inside', { x: 200, y: 150 }, 'move'],
-  ['within reach of two corners', { x: 290, y: 190 }, 'br'],
-  ['outside, far from every corner', { x: 200, y: 250 }, null],
-])('a touch grabs the nearest part of the crop frame, if any: %s', (_name, point, target) =>
-  expect(findCropTarget(point, AREA)).toBe(target),
-);
+  ['outside the crop frame, near its top left corner', 'tl', { x: 80, y: 90 }],
+  ['on an edge, far from both of its corners', 'move', { x: 300, y: 150 }],
+  ['inside the crop frame', 'move', { x: 200, y: 150 }],
+  ['inside the crop frame, near its bottom right corner', 'br', { x: 290, y: 190 }],
+  ['outside the crop frame, far from every corner', null, { x: 200, y: 250 }],
+])('a touch %s grabs %j', (_position, target, point) => expect(findCropTarget(point, AREA)).toBe(target));
 
-test('the later of two corners wins at equal distance', () => {
+test('a touch in the middle of a tiny crop frame grabs its bottom right corner', () => {
   expect(findCropTarget({ x: 110, y: 120 }, { x: 100, y: 100, width: 20, height: 40 })).toBe('br');
 });
 

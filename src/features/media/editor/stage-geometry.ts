@@ -1,7 +1,9 @@
 import type { ImageArea, ImageDimensions } from '@/platform/image-types';
 
 export const ZOOM_MAX = 6;
+/** In screen points: how far from a corner of the crop frame a touch still grabs it. */
 export const CROP_HANDLE_REACH = 36;
+/** In screen points. */
 const MIN_CROP_SIZE = 48;
 
 interface Point {
@@ -108,9 +110,11 @@ export function dragCrop({ target, start }: CropDrag, offset: Point, image: Imag
     height: Math.min(MIN_CROP_SIZE / scale, image.height),
   };
   let [left, top, right, bottom] = [start.x, start.y, start.x + start.width, start.y + start.height];
-  if (target === 'tl' || target === 'bl') left = clamp(0, left + offset.x, right - minSize.width);
+  const isLeftCorner = target === 'tl' || target === 'bl';
+  const isTopCorner = target === 'tl' || target === 'tr';
+  if (isLeftCorner) left = clamp(0, left + offset.x, right - minSize.width);
   else right = clamp(left + minSize.width, right + offset.x, image.width);
-  if (target === 'tl' || target === 'tr') top = clamp(0, top + offset.y, bottom - minSize.height);
+  if (isTopCorner) top = clamp(0, top + offset.y, bottom - minSize.height);
   else bottom = clamp(top + minSize.height, bottom + offset.y, image.height);
   return { x: left, y: top, width: right - left, height: bottom - top };
 }

@@ -15,6 +15,9 @@ test.each([
   ],
 ])('the SVG path of %s is correct', (_name, line, path) => expect(strokePathD(line)).toBe(path));
 
+/** An arrow of this width has a head 20 pixels long. */
+const ARROW_WIDTH = 20 / 2.2;
+
 test.each([
   ['with one point only', points([3, 3]), ''],
   ['that ends at its start', points([3, 3], [4, 4], [3, 3]), ''],
@@ -23,7 +26,7 @@ test.each([
   ['shorter than its head', points([96, 0], [100, 0]), 'M82.679 10L100 0L82.679 -10'],
 ])('an arrow %s has the right head', (_name, line, path) => {
   const numbers = (text: string) => text.match(/-?[\d.]+/g)?.map(Number) ?? [];
-  const head = numbers(arrowHeadD(line, 20 / 2.2));
+  const head = numbers(arrowHeadD(line, ARROW_WIDTH));
   expect(head).toHaveLength(numbers(path).length);
   for (const [index, value] of numbers(path).entries()) expect(head[index]).toBeCloseTo(value, 0);
 });

@@ -5,7 +5,10 @@ import type { ImageLayers, ImageStroke } from '@/platform/image-types';
 
 type Point = EditStroke['points'][number];
 
+/** Between the line of an arrow and each side of its head. */
 const WING_ANGLE = Math.PI / 6;
+/** Length of an arrow's head, as a multiple of the line's width. */
+const HEAD_LENGTH_FACTOR = 2.2;
 const MIN_HEAD_LENGTH = 10;
 
 /** Rounded to thousandths, so that the text has no exponents. */
@@ -16,7 +19,7 @@ export function strokePathD(points: readonly Point[]): string {
   const [first] = points;
   const last = points.at(-1);
   if (!first || !last) return '';
-  // Round caps turn it into a dot.
+  // A very short line, which its round caps turn into a dot.
   if (points.length === 1) return `M${formatPoint(first.x, first.y)}L${formatPoint(first.x + 0.01, first.y)}`;
   const curves = points.slice(1, -1).map(({ x, y }, index) => {
     const next = points[index + 2]!;
@@ -29,7 +32,7 @@ export function strokePathD(points: readonly Point[]): string {
 export function arrowHeadD(points: readonly Point[], width: number): string {
   const tip = points.at(-1);
   if (!tip || points.length < 2) return '';
-  const length = Math.max(2.2 * width, MIN_HEAD_LENGTH);
+  const length = Math.max(HEAD_LENGTH_FACTOR * width, MIN_HEAD_LENGTH);
   const isFar = ({ x, y }: Point) => Math.hypot(tip.x - x, tip.y - y) >= length;
   const base = points.slice(0, -1).findLast(isFar) ?? points[0]!;
   if (base.x === tip.x && base.y === tip.y) return '';

@@ -72,7 +72,9 @@ export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
   };
   const pickRecent = async (recent: RecentFile) => {
     const file = await stageRecentFile(recent);
-    if (file) closeThen(() => props.onPickRecentFile?.(file))();
+    if (!file) return;
+    close();
+    props.onPickRecentFile?.(file);
   };
   const openGallery = hasGallery ? () => setPage('gallery') : closeThen(props.onPickImageFallback);
   const tabs: SheetTab[] = [

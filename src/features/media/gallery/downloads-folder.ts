@@ -21,7 +21,8 @@ const log = createDevLogger('downloads');
 function sanitizeFileName(name: string): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: no folder accepts them
   const safeName = name.replace(/[/\\:\u0000-\u001F]/g, '_');
-  return /^\.*$/.test(safeName) ? 'file' : truncateFileName(safeName);
+  const isEmptyOrDots = /^\.*$/.test(safeName);
+  return isEmptyOrDots ? 'file' : truncateFileName(safeName);
 }
 
 const getLastSegment = (uri: string) =>

@@ -60,7 +60,7 @@ export function FilesPage({ bottomInset, onPickRecent, ...props }: FilesPageProp
 function useRecentFiles(isEnabled: boolean): RecentFile[] {
   const [files, setFiles] = useState<RecentFile[]>([]);
   useEffect(() => {
-    if (isEnabled) loadRecentFiles().then(setFiles, () => {}); // no recent files are offered
+    if (isEnabled) loadRecentFiles().then(setFiles, () => {}); // on failure, none are offered
   }, [isEnabled]);
   return files;
 }
@@ -93,10 +93,11 @@ function RecentFileRow({ file, onPress }: { file: RecentFile; onPress(): void })
   const styles = useStyles();
   const { colors } = useTheme();
   const extension = fileExtension(file.name);
-  const color = BADGE_COLORS[extension ? extension.charCodeAt(0) % BADGE_COLORS.length : 0];
+  // Files of the same type have the same colour.
+  const colorIndex = extension ? extension.charCodeAt(0) % BADGE_COLORS.length : 0;
   return (
     <Pressable accessibilityRole="button" style={pressFill(styles.row, colors.fillSubtle)} onPress={onPress}>
-      <View style={[styles.badge, { backgroundColor: color }]}>
+      <View style={[styles.badge, { backgroundColor: BADGE_COLORS[colorIndex] }]}>
         <Text style={styles.extension}>{extension.slice(0, 4) || '?'}</Text>
       </View>
       <View style={styles.texts}>

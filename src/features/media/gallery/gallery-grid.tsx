@@ -57,7 +57,7 @@ export function GalleryGrid({ gallery, selection, onToggle, bottomInset, ...prop
   const tileSize = Math.floor((Math.min(window.width, MAX_SHEET_WIDTH) - GAP * (COLUMNS - 1)) / COLUMNS);
   return (
     <FlatList<GalleryItem | null>
-      data={[null, ...gallery.items]}
+      data={[/* camera */ null, ...gallery.items]}
       keyExtractor={(item) => item?.id ?? 'camera'}
       extraData={selection}
       numColumns={COLUMNS}

@@ -9,7 +9,10 @@ export function formatSelectionTitle(count: number): string {
 
 /** Formats a duration as "1:05", or as "1:02:05" from one hour on. */
 export function formatVideoDuration(seconds: number): string {
-  const fields = [Math.floor(seconds / 60) % 60, seconds % 60];
-  if (seconds >= 3600) fields.unshift(Math.floor(seconds / 3600));
-  return fields.map((field, index) => (index ? String(field).padStart(2, '0') : field)).join(':');
+  const hours = Math.floor(seconds / 3600);
+  const minutes = Math.floor(seconds / 60) % 60;
+  const paddedSeconds = String(seconds % 60).padStart(2, '0');
+  return hours > 0
+    ? `${hours}:${String(minutes).padStart(2, '0')}:${paddedSeconds}`
+    : `${minutes}:${paddedSeconds}`;
 }

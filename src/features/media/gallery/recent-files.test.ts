@@ -24,11 +24,11 @@ const TRANSFER = {
 } as const;
 const ID_PREFIX = '0b5d1f4e-1111-4222-8333-44445555666';
 
-async function addFile(digit: number, name: string, direction: AttachmentTransfer['direction']) {
-  const file = await openStoredFile(`attachments/${ID_PREFIX}${digit}-${name}`);
+async function addFile(lastDigit: number, name: string, direction: AttachmentTransfer['direction']) {
+  const file = await openStoredFile(`attachments/${ID_PREFIX}${lastDigit}-${name}`);
   await file.write(0, Uint8Array.of(1, 2, 3));
   await file.close();
-  await upsertAttachmentTransfer({ ...TRANSFER, id: `${ID_PREFIX}${digit}`, direction, name });
+  await upsertAttachmentTransfer({ ...TRANSFER, id: `${ID_PREFIX}${lastDigit}`, direction, name });
 }
 
 const listNames = async () => (await loadRecentFiles()).map(({ name }) => name).sort();
@@ -42,7 +42,7 @@ beforeEach(async () => {
   await addFile(4, 'отправлено.pdf', 'upload');
 });
 
-test('downloaded documents are offered under their original names', async () => {
+test('only downloaded documents are offered, under their original names', async () => {
   expect(await listNames()).toEqual(['архив.zip', 'список.pdf']);
   const file = (await loadRecentFiles()).find(({ name }) => name === 'список.pdf')!;
   expect(await stageRecentFile(file)).toMatchObject({ name: 'список.pdf', mime: 'application/pdf' });

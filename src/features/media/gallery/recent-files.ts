@@ -17,7 +17,7 @@ const isDocument = ({ name }: RecentFile) => !/^(?:image|video|audio)\//.test(gu
  * for a while, so only those downloaded by this account are included.
  */
 export async function loadRecentFiles(): Promise<RecentFile[]> {
-  const isSameAccount = createAccountCheck(); // never behind the decoy PIN
+  const isSameAccount = createAccountCheck(); // the decoy PIN may be entered during the query
   const downloadedIds = await listDownloadedAttachmentIds();
   if (!isSameAccount()) return [];
   return listRecentDownloadedFiles(MAX_SCANNED_FILES)

@@ -44,9 +44,10 @@ const offsetByReadableCount = new Map<number, number>([[0, 0]]);
 
 async function readPage(limit: number, offset: number): Promise<GalleryItem[]> {
   if (offset === 0) {
-    offsetByReadableCount.clear(); // the gallery may have changed since
+    offsetByReadableCount.clear(); // the gallery may have changed since it was last opened
     offsetByReadableCount.set(0, 0);
   }
+  // Starts where the closest earlier page ended, and skips the assets between there and `offset`.
   let readableCount = Math.max(...[...offsetByReadableCount.keys()].filter((count) => count <= offset));
   let assetOffset = offsetByReadableCount.get(readableCount)!;
   const page: GalleryItem[] = [];

@@ -100,7 +100,7 @@ test('downloaded images are also added to the gallery, documents are not', async
   expect(addToGallery).toHaveBeenCalledOnce();
 });
 
-test('after its folder was deleted, the user is asked for another one, which is used for the next file, too', async () => {
+test('if the chosen folder was deleted, the user is asked for another one, which is then reused', async () => {
   expect(await saveFileToDeviceStorage('file:///1', PDF)).toBe(true);
   expect(await saveFileToDeviceStorage('file:///2', PDF)).toBe(true);
   expect(device).toMatchObject({
@@ -114,7 +114,7 @@ test.each([
   [1, true],
   [2, false],
 ])(
-  'a new folder that rejects %d writes is forgotten, and the user is asked once more',
+  'after a failed write, the user is asked for a folder once more (%d failed writes, file saved: %s)',
   async (failingWrites, isSaved) => {
     await clearDownloadsFolderUri();
     device.failingWrites = failingWrites;

@@ -24,7 +24,7 @@ async function addByUriOrPath(uri: string) {
   }
 }
 
-/** Returns whether it worked, like the other functions here. */
+/** Adds an image or video to the device's gallery. Returns whether it worked. */
 export async function saveFileToDeviceGallery(uri: string, _file: NamedFile): Promise<boolean> {
   if (!isGalleryAvailable()) return false;
   // The result is ignored: some systems let an app add images without permission to read them.
@@ -41,6 +41,7 @@ export async function saveFileToDeviceGallery(uri: string, _file: NamedFile): Pr
   return false;
 }
 
+/** Saves a file to the downloads, and images to the gallery as well. Returns whether the file was saved. */
 export async function saveFileToDeviceStorage(uri: string, file: NamedFile): Promise<boolean> {
   if (!(await saveToKestrupFolder(uri, file))) return false;
   // Users look for images in the gallery, too. The file is saved even if this fails.

@@ -19,14 +19,17 @@ export function useGalleryPages() {
   useEffect(() => {
     let isCancelled = false;
     const loadFirstPage = async () => {
-      const isAllowed = await ensureGalleryPermission();
-      const canSeeAll = !isAllowed || (await canSeeWholeGallery().catch(() => true));
-      const page = isAllowed ? await loadRecentMedia(PAGE_SIZE) : [];
+      if (!(await ensureGalleryPermission())) {
+        if (!isCancelled) setStatus('unavailable');
+        return;
+      }
+      const canSeeAll = await canSeeWholeGallery().catch(() => true);
+      const page = await loadRecentMedia(PAGE_SIZE);
       if (isCancelled) return;
       canLoadMore.current = page.length >= PAGE_SIZE;
       setItems(page);
       setFullAccess(canSeeAll);
-      setStatus(isAllowed ? 'ready' : 'unavailable');
+      setStatus('ready');
     };
     void loadFirstPage();
     return () => {

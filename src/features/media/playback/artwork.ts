@@ -9,8 +9,9 @@ export async function artworkFileUri(artwork: string | null): Promise<string | n
   if (/^(https?|file):/.test(artwork)) return artwork;
   const [, type, base64] = IMAGE_DATA_URL.exec(artwork) ?? [];
   if (!base64) return null;
-  const name = `${base64.length}-${base64.slice(-24).replace(/[^A-Za-z0-9]/g, '')}`;
-  const path = cachePath(`audio-artwork/${name}.${type === 'png' ? 'png' : 'jpg'}`);
+  // Tells images apart without hashing them.
+  const fingerprint = `${base64.length}-${base64.slice(-24).replace(/[^A-Za-z0-9]/g, '')}`;
+  const path = cachePath(`audio-artwork/${fingerprint}.${type === 'png' ? 'png' : 'jpg'}`);
   try {
     if (!fileExists(path)) await writeBytes(path, base64ToBytes(base64));
     return await getFileUri(path);

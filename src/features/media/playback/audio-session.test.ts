@@ -2,11 +2,16 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { silentPlayers } from '@/platform/audio-player.node';
+import type { AudioPlayerStatus } from '@/platform/audio-player-types';
 import { emitServerEvent } from '@/session/server-events';
 import { notifyLocalMessagesChanged } from '@/storage/messages';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { useVideoNotePlaybackStore } from '@/store/audio-focus';
-import { getAudioController, useAudioPlaybackStore } from '@/store/audio-playback-store';
+import {
+  type AudioPlaybackSession,
+  getAudioController,
+  useAudioPlaybackStore,
+} from '@/store/audio-playback-store';
 import { useCallStore } from '@/store/call-store';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { startSessionPlayback } from './audio-session';
@@ -26,17 +31,35 @@ const playingId = () => state().session?.attachmentId;
 const songs = (...ids: string[]) =>
   ids.map((attachmentId) => ({ attachmentId, name: attachmentId }) as MessageAttachment);
 
-function start(attachmentId: string, isVoice = false, artworkUrl: string | null = null) {
-  const texts = { title: attachmentId, subtitle: '' };
-  state().startSession({ attachmentId, uri: `file:///${attachmentId}`, ...texts, artworkUrl, isVoice });
+function start(attachmentId: string, options: Partial<AudioPlaybackSession> = {}) {
+  state().startSession({
+    attachmentId,
+    uri: `file:///${attachmentId}`,
+    title: attachmentId,
+    subtitle: '',
+    artworkUrl: null,
+    isVoice: false,
+    ...options,
+  });
 }
 
-const reportStatus = (isPlaying: boolean, currentTime: number, hasEnded = false) =>
-  player().listener.onStatus({ isPlaying, currentTime, duration: 10, hasEnded, hasFailed: false });
+const startVoice = (attachmentId: string) => start(attachmentId, { isVoice: true });
+
+const reportStatus = (status: Partial<AudioPlayerStatus>) =>
+  player().listener.onStatus({
+    isPlaying: false,
+    currentTime: 0,
+    duration: 10,
+    hasEnded: false,
+    hasFailed: false,
+    ...status,
+  });
+const reportPlayingAt = (currentTime: number) => reportStatus({ isPlaying: true, currentTime });
+const reportPausedAt = (currentTime: number) => reportStatus({ isPlaying: false, currentTime });
 
 async function endPlayback() {
-  reportStatus(false, 10, true);
-  reportStatus(false, 10, true); // a player may report the end twice
+  reportStatus({ currentTime: 10, hasEnded: true });
+  reportStatus({ currentTime: 10, hasEnded: true }); // a player may report the end twice
   await vi.advanceTimersByTimeAsync(0);
 }
 
@@ -60,8 +83,8 @@ test('songs share one player, and so do voice messages', () => {
   start('b');
   expect(silentPlayers).toHaveLength(1);
   expect(player()).toMatchObject({ uri: 'file:///b', isPlaying: true, rate: 1.5 });
-  start('voice', true);
-  start('next voice', true);
+  startVoice('voice');
+  startVoice('next voice');
   expect(player()).toMatchObject({ uri: 'file:///next voice', isPlaying: true });
   start('c');
   expect(silentPlayers.map(({ isReleased }) => isReleased)).toEqual([true, true, false]);
@@ -79,10 +102,10 @@ test('playback stops when the account changes', () => {
 test('the controls pause, resume and restart at the end, but have no effect for a previous song', () => {
   start('a');
   const previous = getAudioController()!;
-  reportStatus(true, 4);
+  reportPlayingAt(4);
   previous.toggle();
   expect(player().isPlaying).toBe(false);
-  reportStatus(false, 9.9);
+  reportPausedAt(9.9);
   player().position = 9.9;
   previous.toggle();
   expect(player()).toMatchObject({ isPlaying: true, position: 0 });
@@ -126,9 +149,8 @@ test.each([
 });
 
 async function failPlayback() {
-  const status = { isPlaying: false, currentTime: 0, duration: 0, hasEnded: false, hasFailed: true };
-  player().listener.onStatus(status);
-  player().listener.onStatus(status); // repeated until the player has another song
+  reportStatus({ duration: 0, hasFailed: true });
+  reportStatus({ duration: 0, hasFailed: true }); // repeated until the player has another song
   await vi.advanceTimersByTimeAsync(0);
 }
 
@@ -144,7 +166,7 @@ test('one unplayable song does not end a playlist, two in a row do', async () =>
   start('a');
   await failPlayback();
   expect(playingId()).toBe('b');
-  reportStatus(true, 1);
+  reportPlayingAt(1);
   await endPlayback();
   expect(playingId()).toBe('c');
   await failPlayback();
@@ -177,7 +199,7 @@ test('the only song of a repeating playlist plays again', async () => {
 
 test('a finished voice message waits up to 31 s for the next one to start, and closes if there is none', async () => {
   state().setOrder(['one', 'two']);
-  start('one', true);
+  startVoice('one');
   await endPlayback();
   expect(state()).toMatchObject({ playingAttachmentId: 'two', session: { attachmentId: 'one' } });
   await vi.advanceTimersByTimeAsync(30_999);
@@ -185,10 +207,10 @@ test('a finished voice message waits up to 31 s for the next one to start, and c
   await vi.advanceTimersByTimeAsync(1);
   expect(playingId()).toBeUndefined();
 
-  start('one', true);
+  startVoice('one');
   await endPlayback();
   await vi.advanceTimersByTimeAsync(20_000);
-  start('two', true);
+  startVoice('two');
   await vi.advanceTimersByTimeAsync(20_000);
   expect(playingId()).toBe('two');
   await endPlayback();
@@ -197,17 +219,17 @@ test('a finished voice message waits up to 31 s for the next one to start, and c
 
 test('a voice message that is replayed before the next one starts is not cut off', async () => {
   state().setOrder(['one', 'two']);
-  start('one', true);
+  startVoice('one');
   await endPlayback();
   getAudioController()?.toggle();
-  reportStatus(true, 0.2);
+  reportPlayingAt(0.2);
   await vi.advanceTimersByTimeAsync(40_000);
   expect(playingId()).toBe('one');
 });
 
 test('a deleted voice message stops playing', () => {
   rememberSongRef('one', { messageId: 'first', conversationId: 'chat', senderId: null, createdAt: '' });
-  start('one', true);
+  startVoice('one');
   emitServerEvent('message.deleted', {
     conversationId: 'chat',
     messageId: 'first',
@@ -239,7 +261,7 @@ test('songs of a deleted message or chat leave the playlist, except for the one 
 });
 
 test('the lock screen shows the song, and buttons for skipping if there are others', async () => {
-  start('a', false, 'data:image/png;base64,AAECAw==');
+  start('a', { artworkUrl: 'data:image/png;base64,AAECAw==' });
   await vi.advanceTimersByTimeAsync(0);
   const artworkUrl = expect.stringMatching(/audio-artwork\/8-AAECAw\.png$/);
   expect(player().lockScreen).toEqual({
@@ -259,14 +281,14 @@ test('the lock screen shows the song, and buttons for skipping if there are othe
 test('only one thing plays at a time: a video pauses the song, and the song the video', () => {
   const { play } = useVideoNotePlaybackStore.getState();
   start('a');
-  reportStatus(true, 1);
+  reportPlayingAt(1);
   play('video');
   expect(player().isPlaying).toBe(false);
-  reportStatus(true, 1); // a late report from before the pause
+  reportPlayingAt(1); // a late report from before the pause
   expect(useVideoNotePlaybackStore.getState().playingAttachmentId).toBe('video');
-  reportStatus(false, 1);
+  reportPausedAt(1);
   getAudioController()?.toggle();
-  reportStatus(true, 1);
+  reportPlayingAt(1);
   expect(player().isPlaying).toBe(true);
   expect(useVideoNotePlaybackStore.getState().playingAttachmentId).toBe('a');
 });
@@ -277,12 +299,12 @@ test('a call stops what is playing, what is still being downloaded, and the next
     useCallStore.setState({ phase: 'incoming' });
   };
   state().setOrder(['one', 'two']);
-  start('one', true);
+  startVoice('one');
   receiveCall();
   expect(player().isPlaying).toBe(false);
 
   getAudioController()?.toggle();
-  reportStatus(true, 1);
+  reportPlayingAt(1);
   await endPlayback();
   receiveCall();
   expect(state().playingAttachmentId).toBeNull();

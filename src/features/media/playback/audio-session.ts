@@ -17,8 +17,11 @@ import { removeDeletedSongs } from './deleted-songs';
 import { songRefOf } from './song-refs';
 import { getNextTrack, getPendingTrackStart, playTrack, skipTrack } from './tracks';
 
-/** Slightly longer than the chat has to start its next voice message. */
-const CLAIM_TIMEOUT_MS = 31_000;
+/**
+ * The player closes if no other voice message has started by then. Slightly longer than the chat has to start the
+ * next one.
+ */
+const NEXT_MESSAGE_TIMEOUT_MS = 31_000;
 
 const getPlayback = () => useAudioPlaybackStore.getState();
 
@@ -53,7 +56,7 @@ export function startSessionPlayback(): () => void {
   let hasSkippedFailed = false;
   let releaseUrl: (() => void) | undefined;
   let stopListening: (() => void) | undefined;
-  let claimTimer: ReturnType<typeof setTimeout> | undefined;
+  let nextMessageTimer: ReturnType<typeof setTimeout> | undefined;
 
   function switchTo(next: AudioPlaybackSession | null) {
     const canReusePlayer = session?.isVoice === next?.isVoice;
@@ -63,7 +66,7 @@ export function startSessionPlayback(): () => void {
     releaseUrl = next ? retainUrl(next.uri) : undefined;
     session = next;
     hasEnded = false;
-    clearTimeout(claimTimer);
+    clearTimeout(nextMessageTimer);
     registerAudioController(null);
     if (!canReusePlayer) {
       player?.release();
@@ -111,7 +114,10 @@ export function startSessionPlayback(): () => void {
     if (getPlayback().autoClaimedAt !== null) getPlayback().dismiss(); // the next voice message must not start either
   }
 
-  /** Shows skip buttons on the lock screen if there are other songs. Returns false if nothing changed. */
+  /**
+   * Shows or hides the skip buttons of the lock screen, which also updates its texts. Returns false if there was
+   * nothing to change.
+   */
   function updateSkipButtons(): boolean {
     const needsSkipButtons = isSong(session) && getPlayback().playlist.length > 1;
     if (needsSkipButtons === hasSkipButtons) return false;
@@ -127,7 +133,7 @@ export function startSessionPlayback(): () => void {
       return;
     }
     if (status.currentTime > 0) hasSkippedFailed = false;
-    if (status.isPlaying) clearTimeout(claimTimer); // the same message is playing again
+    if (status.isPlaying) clearTimeout(nextMessageTimer); // the same message is playing again
     // Only when it resumes: a player that was just paused still reports that it is playing.
     if (status.isPlaying && !getPlayback().isPlaying) claimAudioFocus(session);
     getPlayback().publishStatus(status);
@@ -141,7 +147,7 @@ export function startSessionPlayback(): () => void {
     toast('Не удалось воспроизвести');
     const { playlist, loopMode, dismiss } = getPlayback();
     const canSkip = isSong(failed) && playlist.length > 1 && loopMode !== 'one' && !hasSkippedFailed;
-    hasEnded = canSkip;
+    hasEnded = canSkip; // so that repeated reports of the failure are ignored
     hasSkippedFailed = canSkip;
     if (!canSkip) return dismiss();
     handleEnd(failed);
@@ -169,7 +175,7 @@ export function startSessionPlayback(): () => void {
     if (finished.isVoice || playlist.length === 0) {
       playNextAfter(finished.attachmentId);
       const hasNext = getPlayback().playingAttachmentId !== null;
-      if (hasNext) claimTimer = setTimeout(() => getPlayback().dismiss(), CLAIM_TIMEOUT_MS);
+      if (hasNext) nextMessageTimer = setTimeout(() => getPlayback().dismiss(), NEXT_MESSAGE_TIMEOUT_MS);
       else dismiss();
       return;
     }

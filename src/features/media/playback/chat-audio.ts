@@ -10,7 +10,8 @@ export function listChatAudio(conversationId: string, rows: readonly MessageRow[
   const order: string[] = [];
   const songs: MessageAttachment[] = [];
   for (const { isDeleted, attachments, messageId, senderId, createdAt } of [...rows].reverse()) {
-    for (const attachment of isDeleted ? [] : attachments) {
+    if (isDeleted) continue;
+    for (const attachment of attachments) {
       if (!isAudioAttachment(attachment)) continue;
       order.push(attachment.attachmentId);
       if (!attachment.waveform) songs.push(attachment); // otherwise a voice message

@@ -8,14 +8,14 @@ import { type SongRef, songRefOf } from './song-refs';
 const deletedIds = perAccountAndMode(() => new Set<string>());
 
 /**
- * Removes songs whose message was deleted, now or earlier, from the playlist. The one playing stays until it
- * has ended.
+ * Removes songs from the playlist whose message was deleted, either just now or earlier. The current song stays
+ * until it has ended.
  */
-export function removeDeletedSongs(isDeleted: (message: SongRef) => boolean = () => false) {
+export function removeDeletedSongs(isJustDeleted: (message: SongRef) => boolean = () => false) {
   const { playlist, playlistSource, session, setPlaylist } = useAudioPlaybackStore.getState();
   for (const { attachmentId } of playlist) {
     const message = songRefOf(attachmentId);
-    if (message && isDeleted(message)) deletedIds().add(attachmentId);
+    if (message && isJustDeleted(message)) deletedIds().add(attachmentId);
   }
   const remaining = playlist.filter(
     ({ attachmentId }) => attachmentId === session?.attachmentId || !deletedIds().has(attachmentId),

@@ -6,11 +6,11 @@ import { useCallStore } from '@/store/call-store';
 import { enableEarpiecePlayback } from './earpiece-playback';
 
 const state = useAudioPlaybackStore.getState;
-const publish = (isPlaying: boolean, currentTime = 2) =>
+const setPlaying = (isPlaying: boolean, currentTime = 2) =>
   state().publishStatus({ isPlaying, currentTime, duration: 10 });
 const start = (attachmentId: string, isVoice = true) => {
   state().startSession({ attachmentId, uri: '', title: '', subtitle: '', artworkUrl: null, isVoice });
-  publish(true);
+  setPlaying(true);
 };
 
 let accountCount = 0;
@@ -19,7 +19,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   setActiveAccountScope(`listener-${accountCount++}`);
   registerAudioController({
-    toggle: () => publish(!state().isPlaying),
+    toggle: () => setPlaying(!state().isPlaying),
     seekTo() {},
     setLoop() {},
     setRate() {},
@@ -32,7 +32,7 @@ afterEach(() => {
 });
 
 test('only a voice message uses the proximity sensor', () => {
-  start('song', false);
+  start('song', /* isVoice */ false);
   expect(phoneState.isProximitySensorOn).toBe(false);
   start('one');
   expect(phoneState).toMatchObject({ isProximitySensorOn: true, screenStaysOn: true });
@@ -42,7 +42,7 @@ test('only a voice message uses the proximity sensor', () => {
 
 test('a voice message plays in the earpiece at the ear, and pauses when the phone is taken away', () => {
   start('one');
-  publish(false);
+  setPlaying(false);
   holdToEarForTest(true);
   expect(state().isPlaying).toBe(true);
   expect(phoneState).toMatchObject({ isInCall: true, speaker: false, isProximitySensorOn: true });
@@ -54,11 +54,11 @@ test('a voice message plays in the earpiece at the ear, and pauses when the phon
 test('playback paused by a route change resumes, unless it had ended', async () => {
   start('one');
   holdToEarForTest(true);
-  publish(false);
+  setPlaying(false);
   await vi.advanceTimersByTimeAsync(250);
   expect(state().isPlaying).toBe(true);
   holdToEarForTest(false);
-  publish(false, 10);
+  setPlaying(false, 10);
   holdToEarForTest(true);
   await vi.advanceTimersByTimeAsync(2000);
   expect(state().isPlaying).toBe(false);
@@ -68,7 +68,7 @@ test('the next voice message also plays in the earpiece', async () => {
   start('one');
   holdToEarForTest(true);
   start('two');
-  publish(false);
+  setPlaying(false);
   await vi.advanceTimersByTimeAsync(300);
   expect(state().isPlaying).toBe(true);
   state().dismiss();

@@ -13,14 +13,15 @@ import { useCallStore } from '@/store/call-store';
 import { combineCleanups } from '@/tools/listeners';
 
 /** Resumes several times, because the player may pause some time after the audio route has changed. */
-const RESUME_AFTER_MS = [250, 700, 1400];
-const NEXT_MESSAGE_AFTER_MS = [300, 900];
+const RESUME_DELAYS_MS = [250, 700, 1400];
+const NEXT_MESSAGE_RESUME_DELAYS_MS = [300, 900];
 
 const getPlayback = () => useAudioPlaybackStore.getState();
 const isCallIdle = () => useCallStore.getState().phase === 'idle';
 const toggle = () => getAudioController()?.toggle();
 
-const applyRoute = (isEarpiece: boolean) => applyPlaybackRouteAudioMode(isEarpiece).catch(() => {}); // the route stays as it was
+/** On failure, the route stays as it was. */
+const applyRoute = (isEarpiece: boolean) => applyPlaybackRouteAudioMode(isEarpiece).catch(() => {});
 
 /**
  * Continues a voice message in the earpiece while the phone is held to the ear, until the returned function
@@ -54,14 +55,14 @@ export function enableEarpiecePlayback(): () => void {
       dismiss(); // which calls `syncWithStores` again
       return;
     }
-    const next = isVoice && isIdle ? session.attachmentId : null;
-    if (next === voiceId) return;
-    const previous = voiceId;
-    voiceId = next;
+    const nextVoiceId = isVoice && isIdle ? session.attachmentId : null;
+    if (nextVoiceId === voiceId) return;
+    const previousVoiceId = voiceId;
+    voiceId = nextVoiceId;
     clearTimers();
-    if (previous === null) watchProximity();
-    else if (next === null) unwatchProximity();
-    else if (isAtEar) schedule(NEXT_MESSAGE_AFTER_MS, continueInEarpiece);
+    if (previousVoiceId === null) watchProximity();
+    else if (nextVoiceId === null) unwatchProximity();
+    else if (isAtEar) schedule(NEXT_MESSAGE_RESUME_DELAYS_MS, continueInEarpiece);
   }
 
   function watchProximity() {
@@ -100,12 +101,12 @@ export function enableEarpiecePlayback(): () => void {
     if (isAtEar) {
       startInCallAudio();
       setRoute('EARPIECE');
-      void updateRoute(state.isPlaying);
+      void updateRoute(/* shouldResume */ state.isPlaying);
       if (!state.isPlaying && !isAtEnd(state)) toggle();
     } else {
       if (state.isPlaying) toggle();
       switchToSpeaker();
-      void updateRoute(false);
+      void updateRoute(/* shouldResume */ false);
     }
   }
 
@@ -113,7 +114,7 @@ export function enableEarpiecePlayback(): () => void {
     const isEarpiece = isAtEar;
     enableSensor(); // the route change has turned both off
     await applyRoute(isEarpiece);
-    if (shouldResume && isAtEar === isEarpiece) schedule(RESUME_AFTER_MS, resume);
+    if (shouldResume && isAtEar === isEarpiece) schedule(RESUME_DELAYS_MS, resume);
   }
 
   function resume() {

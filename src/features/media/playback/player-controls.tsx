@@ -59,7 +59,7 @@ export function SkipControl({ direction, size }: { direction: 1 | -1; size: numb
   );
 }
 
-/** Say what a tap does, by current mode. */
+/** What a tap on the button does in each mode. */
 const NEXT_LOOP_LABELS = { off: 'Повторять всё', all: 'Повторять одну', one: 'Не повторять' };
 
 interface ModeControlProps {

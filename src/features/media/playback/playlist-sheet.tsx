@@ -29,9 +29,10 @@ export function AudioPlaylistSheet() {
   const playlist = useAudioPlaybackStore((state) => state.playlist);
 
   const toggle = (attachmentId: string) => {
-    const next = new Set(selected);
-    if (!next.delete(attachmentId)) next.add(attachmentId);
-    setSelected(next);
+    const newSelection = new Set(selected);
+    if (selected.has(attachmentId)) newSelection.delete(attachmentId);
+    else newSelection.add(attachmentId);
+    setSelected(newSelection);
   };
   const size = wide
     ? { maxHeight: Math.max(240, height - 120) }

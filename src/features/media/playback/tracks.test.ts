@@ -41,23 +41,19 @@ test.each([
   expect(songTitleOf(file)).toBe(title);
 });
 
-async function skipFrom(track: MessageAttachment, direction: 1 | -1) {
-  await playTrack(track);
-  skipTrack(direction);
-  await vi.runAllTimersAsync();
-  return playingId();
-}
-
 describe('skipping through the playlist', () => {
   test.each([
-    [a, 1, 'off', 'b'],
-    [c, 1, 'off', 'c'],
-    [c, 1, 'all', 'a'],
-    [b, -1, 'off', 'a'],
-    [a, -1, 'all', 'a'],
-  ] as const)('from %o by %i with loop %s', async (from, direction, loopMode, to) => {
+    ['a', 1, 'off', 'b'],
+    ['c', 1, 'off', 'c'],
+    ['c', 1, 'all', 'a'],
+    ['b', -1, 'off', 'a'],
+    ['a', -1, 'all', 'a'],
+  ] as const)('from song %s by %i with loop mode %s plays %s', async (from, direction, loopMode, to) => {
     useAudioPlaybackStore.setState({ loopMode });
-    expect(await skipFrom(from, direction)).toBe(to);
+    await playTrack(song(from));
+    skipTrack(direction);
+    await vi.runAllTimersAsync();
+    expect(playingId()).toBe(to);
   });
 
   test('goes back to the start of a song that has played for a while', async () => {

@@ -29,7 +29,6 @@ export const songCoverOf = ({ audioCover }: MessageAttachment): string | null =>
 const findTrackIndex = (playlist: MessageAttachment[], attachmentId: string | undefined) =>
   playlist.findIndex((entry) => entry.attachmentId === attachmentId);
 
-/** Returns whether the buttons for the previous and the next song are enabled. */
 export function canSkipBack({ currentTime, shuffle, shuffleHistory, playlist, session }: Playback): boolean {
   if (currentTime > RESTART_AFTER_SECONDS) return true;
   return shuffle ? shuffleHistory.length > 1 : findTrackIndex(playlist, session?.attachmentId) > 0;
@@ -143,10 +142,15 @@ async function fetchAndPlay(attachment: MessageAttachment): Promise<void> {
   });
 }
 
-/** Phones suspend timers while another app is in front, although music continues. */
+/**
+ * Resolves once the download has completed, and never if it fails. This starts the next song even while another
+ * app is in front: phones then suspend the timers that look for the file, although music continues.
+ */
 const waitUntilCompleted = (id: string) =>
   new Promise<void>((resolve) => {
-    void waitForTransfer(id).then((transfer) => transfer?.status === 'completed' && resolve());
+    void waitForTransfer(id).then((transfer) => {
+      if (transfer?.status === 'completed') resolve();
+    });
   });
 
 function downloadFile(attachment: MessageAttachment) {

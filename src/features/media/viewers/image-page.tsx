@@ -10,6 +10,7 @@ import { saveImage } from './image-viewer-menu';
 import { MediaError } from './media-error';
 import type { ViewerMotion } from './viewer-gestures';
 
+/** Initial scale of the page that appears while another one is dragged aside. */
 const PEEK_MIN_SCALE = 0.88;
 /** How much a page shrinks when it is dragged aside. */
 const MAX_SHRINK = 0.15;
@@ -49,17 +50,19 @@ export function ImagePage(props: ImagePageProps) {
   const style = useAnimatedStyle(() => {
     const pageOffset = index - page.get();
     if (pageOffset === 0) {
-      const size = scale.get() * (1 - MAX_SHRINK * progress.get());
+      const draggedScale = scale.get() * (1 - MAX_SHRINK * progress.get());
       const dragTransform = [
         { translateX: x.get() + swipeOffset.get() },
         { translateY: y.get() },
-        { scale: size },
+        { scale: draggedScale },
       ];
       return { zIndex: 1, opacity: 1, transform: dragTransform };
     }
-    const isPeeking = pageOffset * swipeOffset.get() < 0 && Math.abs(pageOffset) === 1;
-    const size = PEEK_MIN_SCALE + progress.get() * (1 - PEEK_MIN_SCALE);
-    const waitingTransform = [{ translateX: 0 }, { translateY: 0 }, { scale: isPeeking ? size : 1 }];
+    // Dragging to the left (a negative offset) uncovers the next page, dragging to the right the previous one.
+    const isOnUncoveredSide = pageOffset * swipeOffset.get() < 0;
+    const isPeeking = isOnUncoveredSide && Math.abs(pageOffset) === 1;
+    const peekScale = PEEK_MIN_SCALE + progress.get() * (1 - PEEK_MIN_SCALE);
+    const waitingTransform = [{ translateX: 0 }, { translateY: 0 }, { scale: isPeeking ? peekScale : 1 }];
     return { zIndex: 0, opacity: isPeeking ? progress.get() : HIDDEN_OPACITY, transform: waitingTransform };
   });
   const renderContent = () => {

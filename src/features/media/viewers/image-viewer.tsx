@@ -61,6 +61,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
   /** Selected in the strip, and shown as soon as it is rendered. */
   const [requestedIndex, setRequestedIndex] = useState<number | null>(null);
   const [areControlsShown, setControlsShown] = useState(true);
+  /** The open menu, at the pointer or, without a position, below the header's button. */
   const [menu, setMenu] = useState<{ at: { x: number; y: number } | null } | null>(null);
   /** The image's actions as of when its editor was opened, because its message may be deleted meanwhile. */
   const [editedActions, setEditedActions] = useState<MediaViewerActions | null>(null);
@@ -87,7 +88,7 @@ function ImageViewerContent(props: ImageViewerContentProps) {
   const pages = useRef<ComponentRef<typeof View>>(null);
   const [openedAt] = useState(() => Date.now());
   const buttonPressedAt = useRef(0);
-  /** When the tap started: in browsers, it also hides the keyboard by removing the focus. */
+  /** As of when the tap started: in browsers, the tap itself hides the keyboard by removing the focus. */
   const wasKeyboardVisible = useRef(false);
   const { gesture, motion, showPage } = useViewerGestures({
     layer: pages,
@@ -100,12 +101,14 @@ function ImageViewerContent(props: ImageViewerContentProps) {
       setRequestedIndex(null);
     },
     onTap() {
-      if (!isOver(buttonPressedAt.current, SAME_TAP_MS) || !isOver(openedAt, OPENING_MS)) return;
+      const wasButtonTapped = !isOver(buttonPressedAt.current, SAME_TAP_MS);
+      const isOpening = !isOver(openedAt, OPENING_MS);
+      if (wasButtonTapped || isOpening) return;
       if (isKeyboardVisible || wasKeyboardVisible.current) Keyboard.dismiss();
       else setControlsShown(!areControlsShown);
     },
     onLeave() {
-      if (hasUnsentReply) showPage(index); // it was dragged out of the window
+      if (hasUnsentReply) showPage(index); // brings back the image, which was dragged out of the window
       leave();
     },
   });

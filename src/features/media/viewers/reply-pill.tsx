@@ -66,6 +66,21 @@ function Quote({
 function InputRow({ reply, canRecord }: { reply: Reply; canRecord: boolean }) {
   const styles = useStyles();
   const { field, text, isEmojiPanelOpen } = reply;
+  const renderSendOrRecordButton = () => {
+    if (text.trim()) {
+      return (
+        <PillButton label="Отправить ответ" onPress={reply.sendReply}>
+          <Feather name="send" size={19} color="#FFFFFF" />
+        </PillButton>
+      );
+    }
+    if (!canRecord) return null;
+    return (
+      <PillButton label="Записать голосовой ответ" onPress={reply.startRecording}>
+        <Feather name="mic" size={19} color="#FFFFFF" />
+      </PillButton>
+    );
+  };
   return (
     <View style={styles.row}>
       <PillButton label={isEmojiPanelOpen ? 'Клавиатура' : 'Эмодзи'} onPress={reply.toggleEmojiPanel}>
@@ -89,15 +104,7 @@ function InputRow({ reply, canRecord }: { reply: Reply; canRecord: boolean }) {
         keyboardAppearance="dark"
         accessibilityLabel="Ответ"
       />
-      {text.trim() ? (
-        <PillButton label="Отправить ответ" onPress={reply.sendReply}>
-          <Feather name="send" size={19} color="#FFFFFF" />
-        </PillButton>
-      ) : canRecord ? (
-        <PillButton label="Записать голосовой ответ" onPress={reply.startRecording}>
-          <Feather name="mic" size={19} color="#FFFFFF" />
-        </PillButton>
-      ) : null}
+      {renderSendOrRecordButton()}
     </View>
   );
 }

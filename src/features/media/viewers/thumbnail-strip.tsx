@@ -24,8 +24,9 @@ interface ThumbnailStripProps {
 export function ThumbnailStrip({ attachments, deletedIds, index, width, onSelect }: ThumbnailStripProps) {
   const count = attachments.length;
   const strip = useRef<ComponentRef<typeof ScrollView>>(null);
+  /** The image that is selected, and that the strip is at or scrolling to. */
   const lastIndex = useRef<number | null>(null);
-  const [middle, setMiddle] = useState(index);
+  const [middleTile, setMiddleTile] = useState(index);
   const [initialOffset] = useState({ x: index * THUMBNAIL_STEP, y: 0 });
   const select = useStableCallback(onSelect);
 
@@ -39,16 +40,16 @@ export function ThumbnailStrip({ attachments, deletedIds, index, width, onSelect
     THUMBNAIL_STEP,
     (offset, isSettled, isUserScroll) => {
       if (!isSettled) return;
-      // A busy browser may pause while scrolling to the current image.
-      const next = isUserScroll ? getMiddleTile(offset, count) : (lastIndex.current ?? index);
-      if (offset !== next * THUMBNAIL_STEP) strip.current?.scrollTo({ x: next * THUMBNAIL_STEP });
-      if (next === lastIndex.current) return;
-      lastIndex.current = next;
-      onSelect(next);
+      // Without a user's scroll, the strip is on its way to the current image. A busy browser may stop earlier.
+      const newIndex = isUserScroll ? getMiddleTile(offset, count) : (lastIndex.current ?? index);
+      if (offset !== newIndex * THUMBNAIL_STEP) strip.current?.scrollTo({ x: newIndex * THUMBNAIL_STEP });
+      if (newIndex === lastIndex.current) return;
+      lastIndex.current = newIndex;
+      onSelect(newIndex);
     },
     'x',
   );
-  const [first, last] = getTilesToRender(middle, width, count);
+  const [first, last] = getTilesToRender(middleTile, width, count);
   return (
     <ScrollView
       ref={strip}
@@ -61,7 +62,7 @@ export function ThumbnailStrip({ attachments, deletedIds, index, width, onSelect
       scrollEventThrottle={32}
       onScroll={(event) => {
         listProps.onScroll?.(event);
-        setMiddle(getMiddleTile(event.nativeEvent.contentOffset.x, count));
+        setMiddleTile(getMiddleTile(event.nativeEvent.contentOffset.x, count));
       }}
       keyboardShouldPersistTaps="always"
     >

@@ -6,10 +6,12 @@ const EDITABLE_SELECTOR = 'input, textarea, [contenteditable]';
 /** Copies the image with Ctrl+C or ⌘C, unless the user is editing or has selected text. */
 export function useCopyShortcut(layer: RefObject<ComponentRef<typeof View> | null>, copy: () => void) {
   const handleKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    const isCopy =
-      (event.ctrlKey || event.metaKey) && (event.key.toLowerCase() === 'c' || event.code === 'KeyC');
-    if (!isCopy || (event.target as Element).matches(EDITABLE_SELECTOR) || window.getSelection()?.toString())
-      return;
+    // The code identifies the key on keyboards without Latin letters.
+    const isKeyC = event.key.toLowerCase() === 'c' || event.code === 'KeyC';
+    if (!isKeyC || !(event.ctrlKey || event.metaKey)) return;
+    const isEditing = (event.target as Element).matches(EDITABLE_SELECTOR);
+    const hasSelectedText = Boolean(window.getSelection()?.toString());
+    if (isEditing || hasSelectedText) return;
     event.preventDefault();
     copy();
   });

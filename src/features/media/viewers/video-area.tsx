@@ -60,7 +60,7 @@ export function VideoArea({ source, isDeleted, playback, onDownload }: VideoArea
 function Player({ uri, playback, onError }: { uri: string; playback: VideoPlayback; onError(): void }) {
   const player = useVideoPlayer(uri);
   const handleError = useEffectEvent(onError);
-  // Stops before the player is released, because its timer would keep running.
+  // A layout effect detaches the player before it is released; otherwise its timer would keep running.
   useLayoutEffect(() => playback.attachPlayer(player, () => handleError()), [player, playback]);
   useEffect(() => {
     if (!useAppLockStore.getState().locked) playback.start();

@@ -29,6 +29,8 @@ import { ViewerHeader, ViewerHeaderButton } from './viewer-header';
 import { MediaViewerMenu } from './viewer-menu';
 
 const FADE_MS = 220;
+/** Distance from the safe area at the top. */
+const MENU_TOP = 60;
 const SAVED_MESSAGE = Platform.OS === 'web' ? 'Сохранено в загрузки' : 'Видео сохранено в галерею';
 
 export function VideoViewerModal() {
@@ -55,7 +57,7 @@ interface VideoViewerContentProps {
 }
 
 function VideoViewerContent({ attachment, actions, isDeleted, onClose }: VideoViewerContentProps) {
-  const [video] = useState(attachment); // if it is opened again as a new object, playback continues
+  const [video] = useState(attachment); // playback continues if the same video is opened again as a new object
   const layer = useRef<ComponentRef<typeof View>>(null);
   const [isMenuOpen, setMenuOpen] = useState(false);
   const [playback] = useState(() => createVideoPlayback(video.durationSeconds ?? 0));
@@ -119,7 +121,7 @@ function VideoViewerContent({ attachment, actions, isDeleted, onClose }: VideoVi
       </Controls>
       {isMenuOpen ? (
         <MediaViewerMenu
-          topOffset={top + 60}
+          topOffset={top + MENU_TOP}
           canDownload={!isDeleted}
           onDownload={save}
           onShare={() => void share(video)}

@@ -9,6 +9,7 @@ const SWIPE_DISTANCE_THRESHOLD = 120;
 const SWIPE_VELOCITY_THRESHOLD = 800;
 /** How far a zoomed image must be dragged beyond its edge to turn the page. */
 const EDGE_PAGE_DISTANCE = 80;
+/** A fast drag turns the page from this distance on. */
 const EDGE_PAGE_MIN_FLICK_DISTANCE = 24;
 
 export interface Size {
@@ -37,7 +38,7 @@ export type Outcome = 'next' | 'previous' | 'leave' | 'stay';
 
 export const AT_REST: ImageTransform = { scale: 1, x: 0, y: 0, swipeOffset: 0 };
 
-/** Returns the size of an image fitted into the window. One of unknown size may fill it. */
+/** Returns the size of an image fitted into the window. An image of unknown size may fill the window. */
 export function fitInto(window: Size, { width, height }: Partial<Size>): Size {
   if (!width || !height) return window;
   const factor = Math.min(window.width / width, window.height / height);
@@ -143,14 +144,15 @@ export function resolveDragEnd(
   layout: PageLayout,
 ): Outcome {
   'worklet';
-  const isFling = Math.abs(velocityX) > SWIPE_VELOCITY_THRESHOLD;
+  const isFast = Math.abs(velocityX) > SWIPE_VELOCITY_THRESHOLD;
   const distance = Math.abs(swipeOffset);
   if (scale > 1) {
-    const isFlick = isFling && velocityX * swipeOffset > 0 && distance > EDGE_PAGE_MIN_FLICK_DISTANCE;
+    const isMovingOutwards = velocityX * swipeOffset > 0;
+    const isFlick = isFast && isMovingOutwards && distance > EDGE_PAGE_MIN_FLICK_DISTANCE;
     if (distance <= EDGE_PAGE_DISTANCE && !isFlick) return 'stay';
     return swipeOffset < 0 ? 'next' : 'previous';
   }
-  if (distance <= SWIPE_DISTANCE_THRESHOLD && !isFling) return 'stay';
+  if (distance <= SWIPE_DISTANCE_THRESHOLD && !isFast) return 'stay';
   if (swipeOffset > 0) return layout.hasPrevious ? 'previous' : 'stay';
   return layout.hasNext ? 'next' : 'leave';
 }

@@ -227,6 +227,7 @@ export function useViewerGestures(options: ViewerGestureOptions) {
     zoom: (factor, atX, atY) => zoomTo(zoomAt(getTransform(), factor, atX, atY, getLayout())),
     move: (dx, dy) => moveTo(drag(getTransform(), dx, dy, getLayout())),
     swipeTo: dragPageTo,
+    // Has the same outcome as dragging the page out of the window.
     turnPage: (step) =>
       applyOutcome(resolveDragEnd({ ...AT_REST, swipeOffset: -step * window.width }, 0, getLayout())),
     springBack,

@@ -15,7 +15,7 @@ interface MediaViewerMenuProps {
   onClose(): void;
   /** Distance from the top of the window, at its right edge. */
   topOffset: number;
-  /** Position of the menu instead. */
+  /** Opens the menu at this position instead. */
   at?: { x: number; y: number } | null;
 }
 
