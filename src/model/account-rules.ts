@@ -41,6 +41,6 @@ export function checkBirthday(text: string, rule: BirthdayRule, today: Date): st
   const iso = ruDateToIso(birthday);
   if (!iso) return rule.notADate;
   const latestYear = today.getUTCFullYear() - rule.minAgeYears;
-  const latest = Date.UTC(latestYear, today.getUTCMonth(), today.getUTCDate());
-  return Date.parse(iso) > latest ? rule.tooYoung : null;
+  const latestBirthday = Date.UTC(latestYear, today.getUTCMonth(), today.getUTCDate());
+  return Date.parse(iso) > latestBirthday ? rule.tooYoung : null;
 }

@@ -20,12 +20,13 @@ function roundToMinutes(seconds: number): number {
 
 /** Formats a period in words, in the largest unit that divides it. */
 export function formatAutoDeleteLabel(seconds: number): string {
-  const counted = (n: number, one: string, few: string, many: string) =>
+  const formatCount = (n: number, one: string, few: string, many: string) =>
     `${n} ${pluralWord(n, one, few, many)}`;
-  if (seconds % MONTH_SECONDS === 0) return counted(seconds / MONTH_SECONDS, 'месяц', 'месяца', 'месяцев');
-  if (seconds % DAY_SECONDS === 0) return counted(seconds / DAY_SECONDS, 'день', 'дня', 'дней');
-  if (seconds % HOUR_SECONDS === 0) return counted(seconds / HOUR_SECONDS, 'час', 'часа', 'часов');
-  return counted(roundToMinutes(seconds), 'минута', 'минуты', 'минут');
+  if (seconds % MONTH_SECONDS === 0)
+    return formatCount(seconds / MONTH_SECONDS, 'месяц', 'месяца', 'месяцев');
+  if (seconds % DAY_SECONDS === 0) return formatCount(seconds / DAY_SECONDS, 'день', 'дня', 'дней');
+  if (seconds % HOUR_SECONDS === 0) return formatCount(seconds / HOUR_SECONDS, 'час', 'часа', 'часов');
+  return formatCount(roundToMinutes(seconds), 'минута', 'минуты', 'минут');
 }
 
 /** Returns the few characters that fit on a chat's avatar, or null without a timer. */

@@ -15,13 +15,13 @@ test.each([
   ['constructor', 'Не удалось соединить', 'Не удалось соединить', 'Не удалось соединить'],
   [null, 'Не удалось соединить', 'Не удалось соединить', 'Не удалось соединить'],
 ])(
-  'a call with the outcome %s is described to the caller and to the callee',
-  (outcome, placed, placedVideo, received) => {
+  '%s calls are labelled "%s" or "%s" for the caller, and "%s" for the callee',
+  (outcome, callerText, callerVideoText, calleeText) => {
     expect([
       formatCallNoticeText(outcome, true),
       formatCallNoticeText(outcome, true, 'VIDEO'),
       formatCallNoticeText(outcome, false),
-    ]).toEqual([placed, placedVideo, received]);
+    ]).toEqual([callerText, callerVideoText, calleeText]);
   },
 );
 

@@ -15,5 +15,6 @@ export function sourceKindOf({ feedOwnerId, type, isChannel }: FeedSource): Feed
 
 /** Returns the type that decrypting a source's messages requires. */
 export function cryptoTypeOf({ type }: FeedSource): ConversationType {
-  return type === 'DIRECT' ? 'direct' : type === 'SYSTEM' ? 'system' : 'group';
+  if (type === 'DIRECT') return 'direct';
+  return type === 'SYSTEM' ? 'system' : 'group';
 }

@@ -2,6 +2,7 @@
 const CONTINUATION = /^(?:[\uDC00-\uDFFF]|\p{M}|\u200D|[\u{1F3FB}-\u{1F3FF}\u{E0020}-\u{E007F}])/u;
 const REGIONAL_INDICATOR = /^\p{Regional_Indicator}$/u;
 
+/** A flag consists of two regional indicators, each two code units long. */
 function isWithinFlag(text: string, position: number): boolean {
   if (!REGIONAL_INDICATOR.test(text.slice(position, position + 2))) return false;
   let start = position;
@@ -36,7 +37,7 @@ export function graphemeEnd(text: string, position: number): number {
 /** Returns the first characters as a reader counts them: a flag or other emoji is one. */
 export function firstGraphemes(text: string, count = 1): string {
   let end = 0;
-  for (let found = 0; found < count; found++) end = graphemeEnd(text, end + 1);
+  for (let index = 0; index < count; index++) end = graphemeEnd(text, end + 1);
   return text.slice(0, end);
 }
 

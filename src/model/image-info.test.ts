@@ -49,9 +49,9 @@ const webpPart = (name: string, ...content: (number[] | Uint8Array)[]) => {
 };
 const webp = (...parts: Uint8Array[]) =>
   bytes('RIFF', littleEndian(0, 4), 'WEBP', ...parts.map((part) => [...part]));
-const canvas = (width: number, height: number) =>
+const webpCanvas = (width: number, height: number) =>
   webpPart('VP8X', [2, 0, 0, 0], littleEndian(width - 1, 3), littleEndian(height - 1, 3));
-const lossy = (width: number, height: number) =>
+const lossyWebpImage = (width: number, height: number) =>
   webpPart('VP8 ', [0, 0, 0, 0x9d, 1, 0x2a], littleEndian(width + 0x4000, 2), littleEndian(height, 2));
 const webpFrame = (width: number, height: number, image: Uint8Array) =>
   webpPart(
@@ -64,7 +64,8 @@ const webpFrame = (width: number, height: number, image: Uint8Array) =>
   );
 
 const LONG_METADATA = Array(5000).fill(0xff);
-const small = createSolidWebp(20, 10);
+const smallWebp = createSolidWebp(20, 10);
+const WEBP_HEADER_LENGTH = 12;
 
 test.each<[string, Uint8Array, [string, number, number] | null]>([
   ['a PNG', png(pngPart('IHDR', 300, 70_000, 0)), ['png', 300, 70_000]],
@@ -95,19 +96,19 @@ test.each<[string, Uint8Array, [string, number, number] | null]>([
     gif(3, 2, gifFrame(0, 0, 3, 2), gifFrame(5, 0, 60_000, 9)),
     ['gif', 60_005, 9],
   ],
-  ['a lossy WebP', webp(lossy(300, 200)), ['webp', 300, 200]],
+  ['a lossy WebP', webp(lossyWebpImage(300, 200)), ['webp', 300, 200]],
   ['a lossless WebP', createSolidWebp(16_384, 200), ['webp', 16_384, 200]],
   [
     'an extended WebP',
-    webp(canvas(300, 70_000), webpPart('ICCP', [1]), lossy(300, 200)),
+    webp(webpCanvas(300, 70_000), webpPart('ICCP', [1]), lossyWebpImage(300, 200)),
     ['webp', 300, 70_000],
   ],
   [
     'an animated WebP with a frame larger than its canvas',
     webp(
-      canvas(20, 10),
-      webpFrame(20, 10, lossy(20, 10)),
-      webpFrame(20, 10, createSolidWebp(9000).subarray(12)),
+      webpCanvas(20, 10),
+      webpFrame(20, 10, lossyWebpImage(20, 10)),
+      webpFrame(20, 10, createSolidWebp(9000).subarray(WEBP_HEADER_LENGTH)),
     ),
     ['webp', 9000, 9000],
   ],
@@ -122,7 +123,7 @@ test.each<[string, Uint8Array, [string, number, number] | null]>([
 });
 
 test('an image is displayed only up to a number of pixels, and only if every decoder reads its base64 the same way', () => {
-  expect([isDrawable(small, 200), isDrawable(small, 199)]).toEqual([true, false]);
+  expect([isDrawable(smallWebp, 200), isDrawable(smallWebp, 199)]).toEqual([true, false]);
   const photo = jpeg(jpegPart(0xe1, ...LONG_METADATA), jpegFrame(0xc0, 3, 2));
   const base64 = Buffer.from(photo).toString('base64');
   expect(isDrawable(base64, 6)).toBe(true);

@@ -22,7 +22,10 @@ export function isDrawable(image: Uint8Array | string, maxPixels: number): boole
   return info !== null && info.width * info.height <= maxPixels;
 }
 
-/** For animations, the size that contains all frames: some devices allocate what each frame declares. */
+/**
+ * Returns null for unknown formats. The size of an animation contains all its frames, because some devices
+ * allocate what each frame declares.
+ */
 export function readImageInfo(image: Uint8Array | string): ImageInfo | null {
   try {
     const bytes = typeof image === 'string' ? createBase64Reader(image) : createByteReader(image);
@@ -59,23 +62,27 @@ for (let value = 0; value < 64; value += 1) SEXTETS[ALPHABET.charCodeAt(value)] 
 
 /** Decodes only what is requested, because lists measure their images on every render. */
 function createBase64Reader(text: string): ByteReader {
-  const end = text.endsWith('==') ? text.length - 2 : text.endsWith('=') ? text.length - 1 : text.length;
-  let checked = 0;
-  const sextet = (index: number) => {
-    // Other decoders skip blanks and line feeds, even in parts skipped here, and read a different image.
-    for (; checked <= index; checked += 1) {
-      if ((SEXTETS[text.charCodeAt(checked)] ?? NOT_BASE64) === NOT_BASE64) throw new Error('not base64');
+  let unpaddedLength = text.length;
+  if (text.endsWith('==')) unpaddedLength -= 2;
+  else if (text.endsWith('=')) unpaddedLength -= 1;
+  let checkedLength = 0;
+  const readSextet = (index: number) => {
+    // Checks all characters up to here, not only those it reads: other decoders ignore blanks and line feeds,
+    // so they would find other bytes at this position.
+    for (; checkedLength <= index; checkedLength += 1) {
+      const sextet = SEXTETS[text.charCodeAt(checkedLength)] ?? NOT_BASE64;
+      if (sextet === NOT_BASE64) throw new Error('not base64');
     }
     return SEXTETS[text.charCodeAt(index)]!;
   };
-  const length = Math.floor((end * 3) / 4);
+  const length = Math.floor((unpaddedLength * 3) / 4);
   return {
     length,
     at(position) {
       if (position >= length) return 0;
       const index = Math.floor((position * 4) / 3);
       const shift = 2 * (position % 3) + 2;
-      return ((sextet(index) << shift) | (sextet(index + 1) >> (6 - shift))) & 255;
+      return ((readSextet(index) << shift) | (readSextet(index + 1) >> (6 - shift))) & 255;
     },
   };
 }
@@ -130,10 +137,12 @@ function* pngAreas(bytes: ByteReader): Areas {
   for (let position = 8; position < bytes.length; position += 12 + readBigEndian(bytes, position, 4)) {
     const name = readName(bytes, position + 4, 4);
     const fields = [8, 12, 16, 20].map((offset) => readBigEndian(bytes, position + offset, 4));
-    if (name === 'IHDR') yield [fields[0]!, fields[1]!];
+    if (name === 'IHDR') {
+      const [width, height] = fields;
+      yield [width!, height!];
+    }
     if (name === 'fcTL') {
-      // A frame. The first field is its number.
-      const [, width, height, left] = fields;
+      const [_frameNumber, width, height, left] = fields;
       const top = readBigEndian(bytes, position + 24, 4);
       yield [left! + width!, top + height!];
     }
@@ -145,7 +154,7 @@ const GIF_EXTENSION = 0x21;
 
 function* gifAreas(bytes: ByteReader): Areas {
   yield [readLittleEndian(bytes, 6, 2), readLittleEndian(bytes, 8, 2)];
-  for (let position = 13 + colorsLength(bytes.at(10)); position < bytes.length; ) {
+  for (let position = 13 + getColorTableLength(bytes.at(10)); position < bytes.length; ) {
     const block = bytes.at(position);
     if (block === 0) {
       position += 1; // extra zero byte
@@ -157,14 +166,16 @@ function* gifAreas(bytes: ByteReader): Areas {
         readLittleEndian(bytes, position + offset, 2),
       );
       yield [left! + width!, top! + height!];
-      position += 11 + colorsLength(bytes.at(position + 9));
+      position += 11 + getColorTableLength(bytes.at(position + 9));
     } else position += 2;
+    // The content follows in parts, each after its length. An empty part ends the block.
     while (bytes.at(position) > 0) position += 1 + bytes.at(position);
     position += 1;
   }
 }
 
-const colorsLength = (flags: number) => (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0);
+/** Returns the length in bytes of the colour table that follows, or 0 if the flags announce none. */
+const getColorTableLength = (flags: number) => (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0);
 
 function* webpAreas(bytes: ByteReader): Areas {
   const readSide = (offset: number) => readLittleEndian(bytes, offset, 2) & 0x3fff;

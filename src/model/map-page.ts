@@ -58,16 +58,16 @@ const PAGE_FUNCTION = `function (options) {
 
   let map = null;
   let ownMarker = null;
-  let lookups = 0;
+  let latestLookup = 0;
   async function findAddress(lat, lon) {
-    const lookup = ++lookups;
+    const lookup = ++latestLookup;
     let address = '';
     try {
-      const found = await ymaps.geocode([lat, lon], { results: 1 });
-      const first = found.geoObjects.get(0);
-      if (first) address = first.getAddressLine();
+      const result = await ymaps.geocode([lat, lon], { results: 1 });
+      const place = result.geoObjects.get(0);
+      if (place) address = place.getAddressLine();
     } catch {}
-    if (lookup === lookups) send({ type: 'address', lat, lon, address });
+    if (lookup === latestLookup) send({ type: 'address', lat, lon, address });
   }
   window.__mapCommand = (text) => {
     let command = null;

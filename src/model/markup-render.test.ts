@@ -39,7 +39,7 @@ test.each([
   ['```\n \n```', '```\n \n```'],
   ['```\n[b]a[/b]\n```', '```\n[b]a[/b]\n```'],
   ['```\na\n``` [b]c[/b]', '[m]a[/m] [b]c[/b]'],
-])('code fences in "%s" are converted or left as they are', (before, after) => {
+])('code fences in %j are sent as %j', (before, after) => {
   expect(serializeMarkup(applyCodeFences(parseMarkup(before)))).toBe(after);
 });
 

@@ -30,19 +30,19 @@ export interface CodeBlock {
 export type CodeSplitPiece = { kind: 'text'; doc: MarkupDoc } | { kind: 'code'; block: CodeBlock };
 
 /**
- * Returns the spans that overlap a range, for ranges from left to right. Each span is examined only while it
- * is near, because a long message has thousands of them.
+ * Returns a function that finds the spans overlapping a range. Call it for ranges from left to right: it skips
+ * the spans before and far behind the range, because a long message has thousands of them.
  */
 function createSpanWindow(spans: MarkupSpan[]): (start: number, end: number) => MarkupSpan[] {
   const sorted = [...spans].sort((a, b) => a.start - b.start);
-  let next = 0;
-  let current: MarkupSpan[] = [];
+  let nextIndex = 0;
+  let nearbySpans: MarkupSpan[] = [];
   return (start, end) => {
-    current = current.filter((span) => span.end > start);
-    for (; next < sorted.length && sorted[next]!.start < end; next += 1) {
-      if (sorted[next]!.end > start) current.push(sorted[next]!);
+    nearbySpans = nearbySpans.filter((span) => span.end > start);
+    for (; nextIndex < sorted.length && sorted[nextIndex]!.start < end; nextIndex += 1) {
+      if (sorted[nextIndex]!.end > start) nearbySpans.push(sorted[nextIndex]!);
     }
-    return current.filter((span) => span.start < end);
+    return nearbySpans.filter((span) => span.start < end);
   };
 }
 

@@ -56,7 +56,7 @@ test.each<[string, string, MarkupSpan[]]>([
   ['[b][/b]x', 'x', []],
   ['[url= KESTRUP://a ]x[/url]', 'x', [span('link', 0, 1, 'KESTRUP://a')]],
   ['[url=https://a b]x[/url]', '[url=https://a b]x[/url]', []],
-])('%s is parsed', (markup, text, spans) => {
+])('%s is parsed as the text "%s"', (markup, text, spans) => {
   expect(parseMarkup(markup)).toEqual({ text, spans });
 });
 

@@ -76,13 +76,13 @@ const NOT_FOUND: TextRange = { start: Number.POSITIVE_INFINITY, end: Number.POSI
  * a text with many unfinished tags is still read only once.
  */
 function createFinder(text: string, pattern: RegExp): (from: number) => TextRange {
-  let found: TextRange = { start: -1, end: -1 };
+  let lastMatch: TextRange = { start: -1, end: -1 };
   return (from) => {
-    if (found.start >= from) return found;
+    if (lastMatch.start >= from) return lastMatch;
     pattern.lastIndex = from;
     const match = pattern.exec(text);
-    found = match ? { start: match.index, end: match.index + match[0].length } : NOT_FOUND;
-    return found;
+    lastMatch = match ? { start: match.index, end: match.index + match[0].length } : NOT_FOUND;
+    return lastMatch;
   };
 }
 
@@ -229,8 +229,8 @@ export function normalizeSpans(spans: MarkupSpan[], textLength: number): MarkupS
     .map((span) => ({ ...span, start: Math.max(0, span.start), end: Math.min(textLength, span.end) }))
     .filter((span) => span.end > span.start);
   return TYPE_ORDER.flatMap((type) => {
-    const ofType = clipped.filter((span) => span.type === type);
-    return mergeTouching((type === 'link' ? cutOverlaps(ofType) : ofType).sort(compareSpans));
+    const spansOfType = clipped.filter((span) => span.type === type);
+    return mergeTouching((type === 'link' ? cutOverlaps(spansOfType) : spansOfType).sort(compareSpans));
   }).sort(compareSpans);
 }
 
@@ -355,11 +355,11 @@ function escapeText(output: string, tags: TextRange[], { escapeUnfinishedLinks =
     output.startsWith('[url=', bracket) && findClosingBracket(bracket).start >= textEnd;
   const parts: string[] = [];
   const special = /\\+|\[/g;
-  let copied = 0;
+  let copiedLength = 0;
   /** Copies up to a position and continues reading there. */
   const copyTo = (position: number) => {
-    parts.push(output.slice(copied, position));
-    copied = position;
+    parts.push(output.slice(copiedLength, position));
+    copiedLength = position;
     special.lastIndex = position;
   };
   /** The first actual tag that ends after the current position. */
@@ -375,14 +375,16 @@ function escapeText(output: string, tags: TextRange[], { escapeUnfinishedLinks =
     const isBackslashRun = match[0] !== '[';
     const bracket = isBackslashRun ? special.lastIndex : match.index;
     const tag = findTag(bracket);
+    const isTagInText = tag !== null && tag.end <= actualTag.start;
     if (isBackslashRun) {
-      const isActualTag = bracket === actualTag.start;
-      if (!tag || !(isActualTag || tag.end <= actualTag.start)) continue;
+      const precedesActualTag = tag !== null && bracket === actualTag.start;
+      if (!isTagInText && !precedesActualTag) continue;
+      // Before a tag, parsers read two backslashes as one.
       copyTo(bracket);
       parts.push(match[0]);
       continue;
     }
-    if (tag && tag.end <= actualTag.start) {
+    if (isTagInText) {
       copyTo(bracket);
       parts.push('\\');
       copyTo(tag.end);

@@ -113,7 +113,7 @@ test('wrong values from other clients do not reach the screens', () => {
 });
 
 const many = (entry: unknown) => Array(300).fill(entry);
-const long = 'word '.repeat(300);
+const longText = 'word '.repeat(300);
 
 test.each<[string, object, (content: ParsedMessageContent) => ArrayLike<unknown> | null | undefined, number]>(
   [
@@ -125,18 +125,18 @@ test.each<[string, object, (content: ParsedMessageContent) => ArrayLike<unknown>
     ['BOT1', { ik: many([{ t: 'A', d: 'a' }]) }, ({ bot }) => bot?.inline, 100],
     ['BOT1', { ik: [many({ t: 'A', d: 'a' })] }, ({ bot }) => bot?.inline?.[0], 20],
     ['BOT1', { rk: { k: [many('A')] } }, ({ bot }) => bot?.reply?.rows[0], 20],
-    ['ATT1', { a: file({ name: long }) }, ({ attachments }) => attachments[0]?.name, 1000],
-    ['POLL1', { q: long, o: [] }, ({ poll }) => poll?.question, 1000],
-    ['POLL1', { q: '?', d: long, o: [] }, ({ poll }) => poll?.description, 1000],
-    ['POLL1', { q: '?', o: [{ t: long }] }, ({ poll }) => poll?.options[0]?.text, 1000],
-    ['CONTACT1', { n: long }, ({ contact }) => contact?.name, 1000],
-    ['LOC1', { la: 1, lo: 1, a: long }, ({ location }) => location?.address, 1000],
-    ['ATT1', { a: file({ audioTitle: long }) }, ({ attachments }) => attachments[0]?.audioTitle, 1000],
-    ['ATT1', { a: file({ audioArtist: long }) }, ({ attachments }) => attachments[0]?.audioArtist, 1000],
-    ['CONTACT1', { n: 'Ann', o: long }, ({ contact }) => contact?.organization, 1000],
-    ['CONTACT1', { n: 'Ann', p: [long] }, ({ contact }) => contact?.phones[0], 1000],
-    ['BOT1', { ik: [[{ t: long, d: 'a' }]] }, ({ bot }) => bot?.inline?.[0]?.[0]?.text, 1000],
-    ['BOT1', { rk: { k: [[long]] } }, ({ bot }) => bot?.reply?.rows[0]?.[0]?.text, 1000],
+    ['ATT1', { a: file({ name: longText }) }, ({ attachments }) => attachments[0]?.name, 1000],
+    ['POLL1', { q: longText, o: [] }, ({ poll }) => poll?.question, 1000],
+    ['POLL1', { q: '?', d: longText, o: [] }, ({ poll }) => poll?.description, 1000],
+    ['POLL1', { q: '?', o: [{ t: longText }] }, ({ poll }) => poll?.options[0]?.text, 1000],
+    ['CONTACT1', { n: longText }, ({ contact }) => contact?.name, 1000],
+    ['LOC1', { la: 1, lo: 1, a: longText }, ({ location }) => location?.address, 1000],
+    ['ATT1', { a: file({ audioTitle: longText }) }, ({ attachments }) => attachments[0]?.audioTitle, 1000],
+    ['ATT1', { a: file({ audioArtist: longText }) }, ({ attachments }) => attachments[0]?.audioArtist, 1000],
+    ['CONTACT1', { n: 'Ann', o: longText }, ({ contact }) => contact?.organization, 1000],
+    ['CONTACT1', { n: 'Ann', p: [longText] }, ({ contact }) => contact?.phones[0], 1000],
+    ['BOT1', { ik: [[{ t: longText, d: 'a' }]] }, ({ bot }) => bot?.inline?.[0]?.[0]?.text, 1000],
+    ['BOT1', { rk: { k: [[longText]] } }, ({ bot }) => bot?.reply?.rows[0]?.[0]?.text, 1000],
   ],
 )('an endless list or label in %s is truncated', (tag, content, getValue, length) => {
   expect(getValue(parseAttachmentMessage(` ${tag} ${JSON.stringify(content)}`))).toHaveLength(length);
@@ -251,7 +251,7 @@ test.each([
   [encodeFeedReplyMessage(' ', quote), { body: '' }],
   [encodeContactMessage(contact), { body: '👤 Ann' }],
   [encodePollMessage(poll), { title: 'Опрос: Where?', body: null }],
-])('the notification of %s has the right text', (text, texts) => {
+])('the notification of %s shows %j', (text, texts) => {
   expect(notificationTexts(text)).toEqual(texts);
 });
 
@@ -264,8 +264,8 @@ test.each([
 });
 
 test('embedded images that are too large are left out', () => {
-  const long = 'x'.repeat(300_000);
+  const overlong = 'x'.repeat(300_000);
   const [large, small] = [16_384, 200].map((side) => createSolidWebp(side).toString('base64'));
-  const sent = encodeAttachmentMessage('', [file({ thumb: large, poster: small, audioCover: long })]);
+  const sent = encodeAttachmentMessage('', [file({ thumb: large, poster: small, audioCover: overlong })]);
   expect(parseAttachmentMessage(sent).attachments).toEqual([file({ poster: small })]);
 });

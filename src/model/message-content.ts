@@ -71,7 +71,7 @@ export function parseTaggedContent(text: string | null | undefined): TaggedConte
   return null;
 }
 
-/** Never throws: any other text is its own caption. */
+/** Returns a text without a valid tag as its own caption. Never throws. */
 export function parseAttachmentMessage(text: string | null | undefined): ParsedMessageContent {
   const content = parseTaggedContent(text);
   if (!content) return { caption: text ?? null, attachments: [] };

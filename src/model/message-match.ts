@@ -18,11 +18,11 @@ const CONTEXT_LENGTH = 24;
 /** `query` must come from `foldForSearch`. */
 export function matchMessage(renderText: string, query: string): MessageMatch | null {
   const { caption, attachments } = parseAttachmentMessage(renderText);
-  for (const [index, text] of [stripMarkup(caption), ...attachments.flatMap(getFileNames)].entries()) {
-    if (!text || !foldForSearch(text).includes(query)) continue;
-    return { matchedIn: index === 0 ? 'text' : 'attachment', ...snippetAround(normalizeLine(text), query) };
-  }
-  return null;
+  const texts = [stripMarkup(caption), ...attachments.flatMap(getFileNames)];
+  const index = texts.findIndex((text) => text && foldForSearch(text).includes(query));
+  if (index < 0) return null;
+  const snippet = snippetAround(normalizeLine(texts[index]!), query);
+  return { matchedIn: index === 0 ? 'text' : 'attachment', ...snippet };
 }
 
 /** A song is displayed only by its artist and title. */

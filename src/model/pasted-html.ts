@@ -125,7 +125,7 @@ function readHtml(root: HtmlNode, preservesWhiteSpace: boolean): MarkupDoc {
     }
   };
 
-  const writeElement = (element: HtmlNode, name: string, isPreformatted: boolean, marker: string) => {
+  const writeElement = (element: HtmlNode, name: string, isPreformatted: boolean, itemMarker: string) => {
     if (name === 'BR') return write('\n');
     if (name === 'STYLE' || name === 'SCRIPT') return;
     if (name === 'IMG') {
@@ -136,9 +136,9 @@ function readHtml(root: HtmlNode, preservesWhiteSpace: boolean): MarkupDoc {
     if (isBlock) endLine();
     const outerCellStart = cellStart;
     const start = length;
-    const firstPart = parts.length;
+    const firstPartIndex = parts.length;
     if (name === 'LI') {
-      write(marker);
+      write(itemMarker);
       cellStart = length;
     }
     const isPreserved = name === 'PRE' || PRESERVES_WHITE_SPACE.test(element.getAttribute?.('style') ?? '');
@@ -148,7 +148,7 @@ function readHtml(root: HtmlNode, preservesWhiteSpace: boolean): MarkupDoc {
       for (const type of getStyles(element, name)) spans.push({ type, start, end: length });
       const url = name === 'A' ? element.getAttribute?.('href') : null;
       // A link that shows its own address needs no tag: addresses become links anyway.
-      if (url && isAllowedLinkUrl(url) && parts.slice(firstPart).join('').trim() !== url.trim()) {
+      if (url && isAllowedLinkUrl(url) && parts.slice(firstPartIndex).join('').trim() !== url.trim()) {
         spans.push({ type: 'link', start, end: length, url });
       }
     }

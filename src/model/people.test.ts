@@ -35,6 +35,6 @@ test.each([
   ['пет', { id: '1', displayName: 'Peter' }, 'Петя', 0],
   ['Pet', { id: '1', displayName: 'John', username: 'peters_j' }, null, 2],
   ['ohn', { id: '1', displayName: 'John' }, null, null],
-])('a match for "%s" is ranked by the field it is in', (query, person, alias, rank) => {
+])('the query "%s" ranks %j with the alias %s as %s', (query, person, alias, rank) => {
   expect(rankPersonMatch(query, person, alias)).toBe(rank);
 });

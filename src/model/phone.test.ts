@@ -16,7 +16,7 @@ test.each<[string, string | undefined, string]>([
   ['+7 (', '+7 (9', ''],
   ['+8201012345', undefined, '+8201012345'],
   ['89123456789', '+7 (900) 000-00-00', '+7 (912) 345-67-89'],
-])('%j after %j is displayed as %j', (text, previous, shown) => {
+])('the input %j, which was %j before, is displayed as %j', (text, previous, shown) => {
   expect(formatPhoneInput(text, previous)).toBe(shown);
 });
 

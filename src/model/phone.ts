@@ -1,4 +1,7 @@
+/** Without the country code. */
 const RUSSIAN_NUMBER_DIGITS = 10;
+const MIN_PLAUSIBLE_DIGITS = 10;
+const MIN_MATCHED_DIGITS = 7;
 const MAX_NUMBER_DIGITS = 15;
 
 export function phoneDigits(text: string): string {
@@ -7,7 +10,7 @@ export function phoneDigits(text: string): string {
 
 export function isPlausiblePhone(text: string): boolean {
   const { length } = phoneDigits(text);
-  return length >= 10 && length <= MAX_NUMBER_DIGITS;
+  return length >= MIN_PLAUSIBLE_DIGITS && length <= MAX_NUMBER_DIGITS;
 }
 
 /** "8" is the prefix for calls within Russia. After a "+" it is part of the country code. */
@@ -18,8 +21,9 @@ function isTrunkPrefixed(text: string, digits: string): boolean {
 /** Returns the digits in the form the server compares, or null if the text is not a phone number. */
 export function normalizePhoneForMatch(text: string | null | undefined): string | null {
   const digits = phoneDigits(text ?? '');
-  if (digits.length < 7) return null;
-  return digits.length === 11 && isTrunkPrefixed(text!, digits) ? `7${digits.slice(1)}` : digits;
+  if (digits.length < MIN_MATCHED_DIGITS) return null;
+  const hasTrunkPrefix = digits.length === RUSSIAN_NUMBER_DIGITS + 1 && isTrunkPrefixed(text!, digits);
+  return hasTrunkPrefix ? `7${digits.slice(1)}` : digits;
 }
 
 /**
@@ -35,7 +39,7 @@ export function formatPhoneInput(text: string, previous?: string): string {
     // Deleting a bracket or space deletes the digit before it. A single remaining digit is deleted too.
     if (digits.length >= phoneDigits(previous).length || digits.length <= 1) digits = digits.slice(0, -1);
     if (!digits) return '';
-    isInternational = true;
+    isInternational = true; // the displayed number already starts with its country code
   }
 
   if (digits.startsWith('7') || (digits.startsWith('8') && !isInternational))

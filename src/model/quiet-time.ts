@@ -19,9 +19,12 @@ export function isQuietNow(schedule: AnySchedule, now: Date): boolean {
   const { dndDays, dndFromMinutes: from, dndToMinutes: to } = schedule;
   const { weekday, minutes } = localTime(now, schedule.dndTimezone);
   const isScheduled = (day: number) => (dndDays & (1 << day)) !== 0;
-  if (from === to) return isScheduled(weekday);
+  const isWholeDay = from === to;
+  if (isWholeDay) return isScheduled(weekday);
   if (from < to) return isScheduled(weekday) && minutes >= from && minutes < to;
-  return minutes >= from ? isScheduled(weekday) : isScheduled((weekday + 6) % 7) && minutes < to;
+  if (minutes >= from) return isScheduled(weekday);
+  const previousDay = (weekday + 6) % 7;
+  return minutes < to && isScheduled(previousDay);
 }
 
 export interface NotificationRules extends Partial<NotificationSchedule> {
@@ -33,7 +36,7 @@ export interface NotificationRules extends Partial<NotificationSchedule> {
 export const isMuteOver = (
   { muted, mutedUntil }: Partial<Pick<NotificationRules, 'muted' | 'mutedUntil'>>,
   now = serverNow(),
-) => muted === true && Date.parse(mutedUntil ?? '') <= now;
+) => muted === true && mutedUntil != null && Date.parse(mutedUntil) <= now;
 
 export const isSilenced = (rules: NotificationRules, now = serverNow()): boolean =>
   (rules.muted && !isMuteOver(rules, now)) || isQuietNow(rules, new Date(now));

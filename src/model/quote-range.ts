@@ -68,9 +68,9 @@ const collapseSpaces = (text: string) => text.replace(SPACE, ' ');
 /** Converts a position in the text with collapsed spaces to one in the original text. */
 function toOriginalPosition(text: string, collapsedPosition: number): number {
   let position = collapsedPosition;
-  for (const { index, 0: space } of text.matchAll(SPACE)) {
-    if (index >= position) break;
-    position += space.length - 1;
+  for (const match of text.matchAll(SPACE)) {
+    if (match.index >= position) break;
+    position += match[0].length - 1;
   }
   return position;
 }

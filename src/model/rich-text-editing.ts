@@ -62,17 +62,17 @@ interface Change extends TextChange {
 export function applyReplacements(doc: MarkupDoc, replacements: Replacement[]): MarkupDoc {
   const parts: string[] = [];
   const changes: Change[] = [];
-  let copied = 0;
+  let copiedLength = 0;
   let shift = 0;
   for (const { start, end, text } of replacements) {
-    parts.push(doc.text.slice(copied, start), text);
+    parts.push(doc.text.slice(copiedLength, start), text);
     changes.push({ start, oldEnd: end, newEnd: start + text.length, shift, text });
-    copied = end;
+    copiedLength = end;
     shift += text.length - (end - start);
   }
-  const text = parts.join('') + doc.text.slice(copied);
+  const text = parts.join('') + doc.text.slice(copiedLength);
 
-  const lastChangeUpTo = (position: number) => {
+  const findLastChange = (position: number) => {
     let low = 0;
     let high = changes.length;
     while (low < high) {
@@ -83,8 +83,8 @@ export function applyReplacements(doc: MarkupDoc, replacements: Replacement[]): 
     return changes[low - 1];
   };
   const spans = doc.spans.map((span) => {
-    const startChange = lastChangeUpTo(span.start);
-    const endChange = lastChangeUpTo(span.end);
+    const startChange = findLastChange(span.start);
+    const endChange = findLastChange(span.end);
     return {
       ...span,
       start: startChange ? moveStart(span, startChange) + startChange.shift : span.start,
@@ -110,14 +110,14 @@ function moveEnd(span: MarkupSpan, { start, oldEnd, newEnd, text }: Change): num
   const isQuote = span.type === 'quote';
   if (span.end > oldEnd) return span.end + newEnd - oldEnd;
   if (span.end > start) return start + text.search(isQuote ? /(?<!\n)\n*$/ : /(?<!\s)\s*$/);
-  const isRightAfter = oldEnd === start && span.end === start && span.start < span.end;
-  if (!isRightAfter || span.type === 'link') return span.end;
+  const isTypedRightBehind = oldEnd === start && span.end === start && span.start < span.end;
+  if (!isTypedRightBehind || span.type === 'link') return span.end;
   return start + text.search(isQuote ? /\n|$/ : /\s|$/);
 }
 
 // Styles. `a` and `b` are the ends of the selection.
 
-function ordered(a: number, b: number): [number, number] {
+function sortEnds(a: number, b: number): [number, number] {
   return a < b ? [a, b] : [b, a];
 }
 
@@ -160,7 +160,7 @@ export function toggleStyle(
   a: number,
   b: number,
 ): MarkupDoc {
-  let [start, end] = ordered(a, b);
+  let [start, end] = sortEnds(a, b);
   if (type === 'quote') ({ start, end } = expandToLines(doc.text, start, end));
   if (start === end) return doc;
   const spans = isCovered(doc, type, start, end)
@@ -170,7 +170,7 @@ export function toggleStyle(
 }
 
 export function clearFormatting(doc: MarkupDoc, a: number, b: number): MarkupDoc {
-  const [start, end] = ordered(a, b);
+  const [start, end] = sortEnds(a, b);
   if (start === end) return doc;
   return {
     text: doc.text,
@@ -183,7 +183,7 @@ export function clearFormatting(doc: MarkupDoc, a: number, b: number): MarkupDoc
 
 /** Without a URL, removes the links in the range. The caller must have checked that the URL is allowed. */
 export function setLink(doc: MarkupDoc, a: number, b: number, url?: string | null): MarkupDoc {
-  const [start, end] = ordered(a, b);
+  const [start, end] = sortEnds(a, b);
   if (start === end) return doc;
   const spans = cutRange(doc.spans, start, end, (span) => span.type === 'link');
   const address = url?.trim();
@@ -211,7 +211,7 @@ function shiftSpans(spans: MarkupSpan[], by: number): MarkupSpan[] {
 }
 
 export function insertDoc(doc: MarkupDoc, a: number, b: number, fragment: MarkupDoc): MarkupDoc {
-  const [start, end] = ordered(a, b);
+  const [start, end] = sortEnds(a, b);
   const edited = applyTextEdit(doc, doc.text.slice(0, start) + fragment.text + doc.text.slice(end), start);
   const spans = [...edited.spans, ...shiftSpans(fragment.spans, start)];
   return { text: edited.text, spans: normalizeSpans(spans, edited.text.length) };
@@ -227,23 +227,23 @@ export function trimDoc(doc: MarkupDoc): MarkupDoc {
 // Links in pasted text: "the docs (https://…)"
 
 const BRACKETED_ADDRESS = /\s?\((https?:\/\/[^\s()]+)\)/g;
-const WORDS_END = new Set('.!?;:…«»"“”()[]\n');
+const LINK_TEXT_BOUNDARIES = new Set('.!?;:…«»"“”()[]\n');
 const MAX_LINK_WORDS = 6;
 
 export function linkifyPastedText(text: string): MarkupDoc {
   if (!text.includes('(http')) return { text, spans: [] };
   let output = '';
   const spans: MarkupSpan[] = [];
-  let gapStart = 0;
+  let copiedLength = 0;
   for (const match of text.matchAll(BRACKETED_ADDRESS)) {
-    const words = findLinkWords(text, gapStart, match.index);
+    const words = findLinkWords(text, copiedLength, match.index);
     if (!words) continue;
-    const shift = output.length - gapStart;
+    const shift = output.length - copiedLength;
     spans.push({ type: 'link', start: words.start + shift, end: words.end + shift, url: match[1]! });
-    output += text.slice(gapStart, words.end);
-    gapStart = match.index + match[0].length;
+    output += text.slice(copiedLength, words.end);
+    copiedLength = match.index + match[0].length;
   }
-  output += text.slice(gapStart);
+  output += text.slice(copiedLength);
   return { text: output, spans: normalizeSpans(spans, output.length) };
 }
 
@@ -253,19 +253,20 @@ function findLinkWords(text: string, from: number, to: number): { start: number;
   let end = to;
   while (end > from && isSpace(end - 1) && text[end - 1] !== '\n') end -= 1;
   let start = end;
-  for (let words = 0; start > from && !WORDS_END.has(text[start - 1]!); start -= 1) {
-    if (start < end && isSpace(start - 1) && !isSpace(start)) words += 1;
-    if (words === MAX_LINK_WORDS) break;
+  for (let wordCount = 0; start > from && !LINK_TEXT_BOUNDARIES.has(text[start - 1]!); start -= 1) {
+    if (start < end && isSpace(start - 1) && !isSpace(start)) wordCount += 1;
+    if (wordCount === MAX_LINK_WORDS) break;
   }
   while (start < end && isSpace(start)) start += 1;
   return start < end ? { start, end } : null;
 }
 
-/** Recognizes such links in text that was just pasted. Returns null for any other change. */
+/** Converts the bracketed addresses in text that was just pasted. Returns null for any other change. */
 export function pastedLinkEdit(doc: MarkupDoc, newText: string, caretHint?: number): DocCaretEdit | null {
-  if (newText.length < doc.text.length + 2 || !newText.includes('(http')) return null;
+  const isTyping = newText.length <= doc.text.length + 1;
+  if (isTyping || !newText.includes('(http')) return null;
   const { start, oldEnd, newEnd } = findTextChange(doc.text, newText, caretHint);
-  const piece = linkifyPastedText(newText.slice(start, newEnd));
-  if (piece.spans.length === 0) return null;
-  return { doc: insertDoc(doc, start, oldEnd, piece), caret: start + piece.text.length };
+  const fragment = linkifyPastedText(newText.slice(start, newEnd));
+  if (fragment.spans.length === 0) return null;
+  return { doc: insertDoc(doc, start, oldEnd, fragment), caret: start + fragment.text.length };
 }

@@ -17,7 +17,7 @@ test.each<[ListKind, string, string]>([
   ['checklist', '- a\n• b', '☐ a\n☐ b'],
   ['bulleted', '  - a', 'a'],
   ['bulleted', '[b]a[/b]\nb', '• [b]a[/b]\n• b'],
-])('a %s list is toggled for "%s"', (kind, before, after) => {
+])('toggling a list (%s) changes %j to %j', (kind, before, after) => {
   const doc = parseMarkup(before);
   const edit = toggleList(doc, 0, doc.text.length, kind);
   expect(serializeMarkup(edit.doc)).toBe(after);
@@ -33,7 +33,7 @@ test.each([
   ['007. x', 6, '007. x\n8. ', 10],
   // The item is not the last line: only the caret tells which line feed was typed.
   ['- a\nb', 3, '- a\n- \nb', 6],
-])('Enter in "%s" at %d continues or ends the list', (text, caret, after, caretAfter) => {
+])('Enter in %j at position %d results in %j', (text, caret, after, caretAfter) => {
   const typed = `${text.slice(0, caret)}\n${text.slice(caret)}`;
   expect(continueList(text, typed, caret)).toEqual({ text: after, caret: caretAfter });
 });
@@ -49,7 +49,7 @@ test.each([
   ['a\n- [x]', 'a\n☑ ', 4],
   ['[Х]', '☑ ', 2],
   ['[]', '☐ ', 2],
-])('a space after "%s" creates a checkbox', (typed, text, caret) => {
+])('a space after %j creates a checkbox: %j', (typed, text, caret) => {
   expect(autoChecklist(typed, `${typed} `)).toEqual({ text, caret });
 });
 
@@ -68,12 +68,9 @@ test.each([
   ['ticks on different items', '☑ a\n☐ b\n☐ b', '☐ a\n☐ b\n☑ b', '☑ a\n☐ b\n☑ b'],
   ['ticks in a list with new items', '☑ a\n☐ b\n☑ b', 'c\n☐ a\n☐ d', 'c\n☑ a\n☐ d'],
   ['an edit without changes', '☐ a\n☐ b\n☐ b', 'c', 'c'],
-  ['a different text', '☐ a', 'c', null],
-])(
-  'concurrent checklist edits are merged unless both change the text: %s',
-  (_what, first, second, merged) => {
-    const before = '☐ a\n☐ b\n☐ b';
-    expect(mergeChecklistEdits(before, first, second)).toBe(merged);
-    expect(mergeChecklistEdits(before, second, first)).toBe(merged);
-  },
-);
+  ['two different texts', '☐ a', 'c', null],
+])('concurrent checklist edits with %s, %j and %j, are merged into %j', (_what, first, second, merged) => {
+  const before = '☐ a\n☐ b\n☐ b';
+  expect(mergeChecklistEdits(before, first, second)).toBe(merged);
+  expect(mergeChecklistEdits(before, second, first)).toBe(merged);
+});

@@ -72,7 +72,8 @@ export function continueList(oldText: string, newText: string, caretHint?: numbe
   if (newText.length <= oldText.length) return null;
   const { start, oldEnd, newEnd } = findTextChange(oldText, newText, caretHint);
   const inserted = newText.slice(start, newEnd);
-  if (!inserted || inserted.indexOf('\n') !== inserted.length - 1) return null;
+  const endsWithOnlyLineFeed = inserted !== '' && inserted.indexOf('\n') === inserted.length - 1;
+  if (!endsWithOnlyLineFeed) return null;
   if (oldText.slice(start, oldEnd).includes('\n')) return null;
 
   const lineFeed = newEnd - 1;
@@ -86,9 +87,11 @@ export function continueList(oldText: string, newText: string, caretHint?: numbe
   if (isEmptyItem) return { text: newText.slice(0, lineStart) + rest, caret: lineStart };
 
   const [, indentation, number, punctuation, symbol] = marker;
-  const next = number ? `${Number(number) + 1}${punctuation}` : symbol === CHECK_DONE ? CHECK_OPEN : symbol;
-  const head = `${newText.slice(0, newEnd)}${indentation}${next} `;
-  return { text: head + rest, caret: head.length };
+  let nextMarker = symbol;
+  if (number) nextMarker = `${Number(number) + 1}${punctuation}`;
+  else if (symbol === CHECK_DONE) nextMarker = CHECK_OPEN;
+  const textBeforeCaret = `${newText.slice(0, newEnd)}${indentation}${nextMarker} `;
+  return { text: textBeforeCaret + rest, caret: textBeforeCaret.length };
 }
 
 /** Turns "[ ]" or "[x]" at the start of a line into a checkbox when a space is typed after it. */
@@ -98,11 +101,11 @@ export function autoChecklist(oldText: string, newText: string): TextCaretEdit |
   if (newText[start] !== ' ') return null;
   const lineStart = expandToLines(newText, start, start).start;
   // The second letter is the Cyrillic one on the same key.
-  const typed = /^([ \t]*)(?:- )?\[([ xх]?)\] $/i.exec(newText.slice(lineStart, start + 1));
-  if (!typed) return null;
-  const box = typed[2]?.trim() ? CHECK_DONE : CHECK_OPEN;
-  const head = `${newText.slice(0, lineStart)}${typed[1]}${box} `;
-  return { text: head + newText.slice(start + 1), caret: head.length };
+  const match = /^([ \t]*)(?:- )?\[([ xх]?)\] $/i.exec(newText.slice(lineStart, start + 1));
+  if (!match) return null;
+  const box = match[2]?.trim() ? CHECK_DONE : CHECK_OPEN;
+  const textBeforeCaret = `${newText.slice(0, lineStart)}${match[1]}${box} `;
+  return { text: textBeforeCaret + newText.slice(start + 1), caret: textBeforeCaret.length };
 }
 
 /** Returns the positions of the checkboxes in a plain text. */

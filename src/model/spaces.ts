@@ -5,7 +5,7 @@ type InSpace = { spaceId?: string | null } | null | undefined;
 /** Returns the space that a chat, record or preference belongs to. */
 export const spaceIdOf = (chat: InSpace): string => chat?.spaceId ?? LEGACY_SPACE_ID;
 
-/** Does the same, but returns null for the global space, which requests omit. */
+/** Returns the space of a chat, record or preference, or null for the global one, which requests omit. */
 export const nonGlobalSpaceId = (chat: InSpace): string | null =>
   chat?.spaceId && chat.spaceId !== LEGACY_SPACE_ID ? chat.spaceId : null;
 

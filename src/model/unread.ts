@@ -19,7 +19,7 @@ const filterCounted = <Message extends Countable>(
     ({ senderId, deletedAt }) => !deletedAt && senderId !== userId && (senderId !== null || isNoticesChat),
   );
 
-/** Returns how far the user has read, given the unread count. Null: further back than these messages. */
+/** Returns how far the user has read, given the unread count, or null if that is before these messages. */
 export function findReadMark(
   newestFirst: Countable[],
   unreadCount: number,
@@ -27,11 +27,14 @@ export function findReadMark(
   isNoticesChat: boolean,
 ): string | null {
   if (unreadCount === 0) return newestFirst[0]?.sequence ?? null;
-  const first = filterCounted(newestFirst, userId, isNoticesChat)[unreadCount - 1];
-  return first ? String(BigInt(first.sequence) - 1n) : null;
+  const oldestUnread = filterCounted(newestFirst, userId, isNoticesChat)[unreadCount - 1];
+  return oldestUnread ? String(BigInt(oldestUnread.sequence) - 1n) : null;
 }
 
-/** Counts the unread messages after the mark. Null: there may be more between it and these newest ones. */
+/**
+ * Counts the unread messages after the mark. Returns null if more messages may lie between the mark and these
+ * newest ones.
+ */
 export function countUnreadAfter(
   newest: Countable[],
   mark: bigint,

@@ -60,19 +60,19 @@ async function processPush(data: InboxSyncTaskData, releaseWrite: () => void): P
   const previews = parsePreviews(data.previews);
   const envelopes = parseEnvelopes(data.envelopes);
   const counts = parseCounts(data.counts);
-  const full = envelopes.filter(({ slim }) => !slim);
-  const slim = envelopes.filter((envelope) => envelope.slim);
+  const fullEnvelopes = envelopes.filter(({ slim }) => !slim);
+  const slimEnvelopes = envelopes.filter((envelope) => envelope.slim);
 
   // Uses only keys that are already on the device: a push leaves no time to fetch any.
-  await withLocalKeysOnly(() => revealEndToEndNotifications(full)).catch((error) =>
+  await withLocalKeysOnly(() => revealEndToEndNotifications(fullEnvelopes)).catch((error) =>
     logFailure('reveal failed', error),
   );
-  await withLocalKeysOnly(() => revealSlimNotifications(slim)).catch((error) =>
+  await withLocalKeysOnly(() => revealSlimNotifications(slimEnvelopes)).catch((error) =>
     logFailure('reveal slim failed', error),
   );
 
   const envelopesByChat = new Map<string, PushedEnvelope[]>();
-  for (const envelope of full) {
+  for (const envelope of fullEnvelopes) {
     const { conversationId } = envelope;
     envelopesByChat.set(conversationId, [...(envelopesByChat.get(conversationId) ?? []), envelope]);
   }
@@ -80,25 +80,26 @@ async function processPush(data: InboxSyncTaskData, releaseWrite: () => void): P
   for (const [conversationId, pushed] of envelopesByChat) {
     if (await ingest(conversationId, pushed)) completeChats.add(conversationId);
   }
-  const countHint = await applyCounts(counts);
+  const countedRevision = await applyCounts(counts);
   await writeSnapshots(envelopesByChat.keys());
   releaseWrite(); // a chat opened from the notification need not wait for the network
 
   const areAllComplete = [...envelopesByChat.keys()].every((id) => completeChats.has(id));
   // If messages are missing here, the server must be queried whatever the counts say.
   const canTrustCounts = envelopesByChat.size > 0 ? areAllComplete : previews.length === 0;
-  const hint = data.hintRevision || (canTrustCounts ? countHint : undefined);
-  const { status, changed } = await runInboxSync('push', hint, previews);
+  const revisionHint = data.hintRevision || (canTrustCounts ? countedRevision : undefined);
+  const { status, changed } = await runInboxSync('push', revisionHint, previews);
 
   const pushedChatIds = new Set([...previews, ...envelopes].map(({ conversationId }) => conversationId));
-  for (const { conversationId } of slim) completeChats.delete(conversationId); // their messages are not here yet
+  // The text of slim messages is still on the server.
+  for (const { conversationId } of slimEnvelopes) completeChats.delete(conversationId);
   const incompleteChats = [...pushedChatIds].filter((id) => !completeChats.has(id));
   await Promise.all(incompleteChats.map(prefetchConversationTail));
   await writeSnapshots(pushedChatIds);
   writeSystemLog('push-task', 'finished', { status, changed });
 }
 
-/** Returns whether the stored history continues without a gap. */
+/** Stores the pushed messages of a chat. Returns whether its history then continues without a gap. */
 async function ingest(conversationId: string, pushed: PushedEnvelope[]): Promise<boolean> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const timeout = new Promise<'timeout'>((resolve) => {
@@ -124,11 +125,11 @@ async function applyCounts(counts: PushCount[]): Promise<string | undefined> {
     return { changed: 0, revision: null };
   });
   if (changed > 0) notifyInboxApplied(counts.map(({ conversationId }) => conversationId));
-  let newest = BigInt(0);
+  let newestRevision = BigInt(0);
   for (const { inboxRevision } of counts) {
-    if (BigInt(inboxRevision) > newest) newest = BigInt(inboxRevision);
+    if (BigInt(inboxRevision) > newestRevision) newestRevision = BigInt(inboxRevision);
   }
-  return revision !== null && BigInt(revision) >= newest ? String(newest) : undefined;
+  return revision !== null && BigInt(revision) >= newestRevision ? String(newestRevision) : undefined;
 }
 
 async function writeSnapshots(conversationIds: Iterable<string>): Promise<void> {

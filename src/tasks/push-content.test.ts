@@ -12,9 +12,8 @@ test.each([
       { conversationId: 'c', text: 'a', sentAt: '2030' },
       { conversationId: 'c', text: '' },
     ],
-    1,
   ],
-  ['envelopes', parseEnvelopes, [envelope, { ...envelope, clientMessageId: undefined }, null, 'text'], 1],
+  ['envelopes', parseEnvelopes, [envelope, { ...envelope, clientMessageId: undefined }, null, 'text']],
   [
     'unread counts',
     parseCounts,
@@ -23,10 +22,9 @@ test.each([
       { conversationId: 'c', unreadCount: '1', inboxRevision: '1' },
       { conversationId: 'c', unreadCount: 1, inboxRevision: '12345678901234567890' },
     ],
-    1,
   ],
-])('only complete %s are read from a push', (_what, parse, items, count) => {
-  expect(parse(JSON.stringify(items))).toHaveLength(count);
+])('only complete %s are read from a push', (_what, parse, items) => {
+  expect(parse(JSON.stringify(items))).toHaveLength(1);
   for (const text of [undefined, '', 'no json', '{}']) expect(parse(text)).toEqual([]);
 });
 

@@ -109,10 +109,8 @@ async function claimReply(replyId: string, conversationId: string): Promise<bool
   const droppedClaim = `dropped:${replyId}`;
   const isNew = await claimNotificationReply(replyId);
   if (!isNew) {
+    if ((await isClaimed(droppedClaim)) || (await hasReplyMessage(replyId, conversationId))) return false;
     // Claimed, but without a message: the app was closed before the reply was sent.
-    const isInterrupted =
-      !(await isClaimed(droppedClaim)) && !(await hasReplyMessage(replyId, conversationId));
-    if (!isInterrupted) return false;
   }
   const canSend = !useAppLockStore.getState().decoyMode && useAuthStore.getState().status === 'authenticated';
   if (canSend) return true;
@@ -123,8 +121,8 @@ async function claimReply(replyId: string, conversationId: string): Promise<bool
 async function hasReplyMessage(replyId: string, conversationId: string): Promise<boolean> {
   const clientMessageId = deriveMessageId(replyId);
   if (await getPendingOutgoingByClientMessageId(clientMessageId)) return true;
-  const ownId = useAuthStore.getState().user?.id;
-  return Boolean(ownId && (await getMessageByClientId(conversationId, ownId, clientMessageId)));
+  const userId = useAuthStore.getState().user?.id;
+  return Boolean(userId && (await getMessageByClientId(conversationId, userId, clientMessageId)));
 }
 
 async function findChat(conversationId: string) {

@@ -15,8 +15,11 @@ async function isHidden(conversationId: string, chat: LocalConversationRecord | 
   return root !== null && (await getLocalConversation(root.conversationId))?.secret === true;
 }
 
-/** Adds the names this device knows for sender and group. Where one is null, the phone's own text stays. */
-async function reveal(
+/**
+ * Adds the message preview and the names of sender and group to the phone's notification. Where one is null, the
+ * phone's own text stays.
+ */
+async function revealNotification(
   { id, senderId, conversationId }: PushedEnvelope,
   readPreview: (isGroup: boolean) => Promise<string | null>,
 ) {
@@ -49,7 +52,7 @@ export async function revealEndToEndNotifications(envelopes: PushedEnvelope[]): 
   );
   for (const envelope of envelopes) {
     const view = views.get(envelope.id);
-    const result = await reveal(envelope, async (isGroup) => {
+    const result = await revealNotification(envelope, async (isGroup) => {
       const text = envelope.cryptoFormat === 'KEY_V2' ? await readText(envelope, view, isGroup) : null;
       return (text && summarizeMessage(text)) || null;
     });
@@ -58,9 +61,10 @@ export async function revealEndToEndNotifications(envelopes: PushedEnvelope[]): 
   }
 }
 
+/** Shows the encrypted previews of messages that were too long for their push. */
 export async function revealSlimNotifications(envelopes: PushedEnvelope[]): Promise<void> {
   for (const envelope of envelopes) {
-    const result = await reveal(envelope, () => decodeKeyV2Preview(envelope).catch(() => null));
+    const result = await revealNotification(envelope, () => decodeKeyV2Preview(envelope).catch(() => null));
     writeSystemLog('push-task', 'reveal slim', result);
   }
 }

@@ -219,7 +219,7 @@ test.each(['is open', 'was closed'])(
   },
 );
 
-test('notifications of comments in a hidden chat show no text either', async () => {
+test('notifications of comments show their text, unless the group is hidden', async () => {
   const boris = app.useAuthStore.getState().user!.id;
   const group = await anna.run(async ({ conversationsApi, list }, memberId) => {
     const { id } = await conversationsApi.createGroupConversation({ title: 'Клуб', memberIds: [memberId] });

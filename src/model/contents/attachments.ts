@@ -89,12 +89,12 @@ const AUDIO_EXTENSION = /\.(mp3|m4a|aac|wav|ogg|oga|opus|flac|wma|amr)$/i;
 export const attachmentsKind: TaggedKind<MessageAttachment[]> = {
   tag: TAG,
   parse(text) {
-    const files = parseTagged(text, TAG);
-    if (!files) return null;
-    const list = Array.isArray(files.a) ? asList(files.a) : [files.a];
+    const payload = parseTagged(text, TAG);
+    if (!payload) return null;
+    const files = Array.isArray(payload.a) ? asList(payload.a) : [payload.a];
     return {
-      caption: asCaption(asText(files.c) ?? ''),
-      value: list.flatMap((file) => parseAttachment(file) ?? []),
+      caption: asCaption(asText(payload.c) ?? ''),
+      value: files.flatMap((file) => parseAttachment(file) ?? []),
     };
   },
   encode: () => null, // files are sent alongside their caption
@@ -180,8 +180,8 @@ export function isVideoNoteAttachment({ kind }: AttachmentTypeFields): boolean {
 
 export function isAudioAttachment({ kind, mime, name }: AttachmentTypeFields): boolean {
   if (kind === 'audio') return true;
-  const isAudioMime = mime.startsWith('audio/');
-  return kind === 'file' ? isAudioMime || hasAudioExtension(name) : !kind && isAudioMime;
+  if (kind && kind !== 'file') return false;
+  return mime.startsWith('audio/') || (kind === 'file' && hasAudioExtension(name));
 }
 
 export function hasAudioExtension(name: string): boolean {

@@ -99,11 +99,13 @@ function parseReplyButton(value: unknown): ReplyButton | null {
   const button = asObject(value);
   const text = asLabel(button?.t);
   if (!button || text === undefined) return null;
-  const requestContact = button.rc === 1 ? 'own' : button.pc === 1 ? 'shared' : null;
+  let requestContact: ReplyButton['requestContact'] = null;
+  if (button.rc === 1) requestContact = 'own';
+  else if (button.pc === 1) requestContact = 'shared';
   return { text, webApp: asText(button.w) ?? null, requestContact };
 }
 
 /** Returns a button's position in reading order, which tells the bot which one was tapped. */
 export function flatButtonIndex(rows: unknown[][], rowIndex: number, columnIndex: number): number {
-  return rows.slice(0, rowIndex).reduce((count, row) => count + row.length, columnIndex);
+  return rows.slice(0, rowIndex).flat().length + columnIndex;
 }

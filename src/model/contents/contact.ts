@@ -57,6 +57,7 @@ export function parseContactMessage(text: string | null | undefined): ContactCar
   });
 }
 
+/** Returns every label once, without blank ones. */
 function parseLabels(value: unknown): string[] {
   return [...new Set(asList(value).flatMap((entry) => (asNonEmptyText(entry) && asLabel(entry)) || []))];
 }

@@ -8,14 +8,14 @@ import { parseTagged } from './values';
  * a bot's buttons. No format combines files with a feed post or buttons, so the files win.
  */
 export function buildEditedContent(
-  before: string | null | undefined,
+  oldText: string | null | undefined,
   newText: string,
   attachments: MessageAttachment[],
 ): string {
-  const content = parseTaggedContent(before);
-  const { range } = splitQuoteRange((content ? content.caption : before) ?? '');
+  const content = parseTaggedContent(oldText);
+  const { range } = splitQuoteRange((content ? content.caption : oldText) ?? '');
   const text = splitQuoteRange(newText).range ? newText : appendQuoteRange(newText, range);
   if (attachments.length > 0) return encodeAttachmentMessage(text, attachments);
   const { tag, textKey } = content?.kind ?? {};
-  return tag && textKey ? tag + JSON.stringify({ ...parseTagged(before, tag), [textKey]: text }) : text;
+  return tag && textKey ? tag + JSON.stringify({ ...parseTagged(oldText, tag), [textKey]: text }) : text;
 }

@@ -20,7 +20,7 @@ export const locationKind: TaggedKind<SharedLocation> = {
 };
 
 export function encodeLocationMessage({ latitude, longitude, address }: SharedLocation): string {
-  const roundDegrees = (degrees: number) => Number(degrees.toFixed(6));
+  const roundDegrees = (degrees: number) => Number(degrees.toFixed(6)); // about 10 cm
   return (
     TAG + JSON.stringify({ la: roundDegrees(latitude), lo: roundDegrees(longitude), a: address || undefined })
   );
