@@ -3,8 +3,8 @@ import { createFileUrl } from '@/platform/file-urls';
 import { getSentImageUri, retainSentImage } from './displayed-images';
 
 test('a sent image keeps the URI it had while being sent, unless that belongs to another tab', () => {
-  const own = createFileUrl(new Blob(['photo']));
-  const uris = { own, otherTab: URL.createObjectURL(new Blob(['photo'])), phone: 'file:///photo.jpg' };
+  const thisTab = createFileUrl(new Blob(['photo']));
+  const uris = { thisTab, otherTab: URL.createObjectURL(new Blob(['photo'])), phone: 'file:///photo.jpg' };
   for (const [id, uri] of Object.entries(uris)) retainSentImage(id, uri);
-  expect(Object.keys(uris).map(getSentImageUri)).toEqual([own, undefined, uris.phone]);
+  expect(Object.keys(uris).map(getSentImageUri)).toEqual([thisTab, undefined, uris.phone]);
 });

@@ -44,7 +44,8 @@ function FileCard({ attachment, own, onOpenMenu, last, alone, ...props }: Attach
   const preview = useVideoPreview(attachment, file.uri);
   /** URI of an image that failed to load. */
   const [brokenUri, setBrokenUri] = useState<string | null>(null);
-  const thumbnail = preview ?? (isImage && file.uri !== brokenUri ? file.uri : null);
+  const imageUri = isImage && file.uri !== brokenUri ? file.uri : null;
+  const thumbnail = preview ?? imageUri;
 
   const openOrDownload = async () => {
     if (file.status === 'downloading') return;
@@ -121,7 +122,8 @@ function formatStatus(
   { status, progress }: AttachmentFileState,
   { size, plainSize }: MessageAttachment,
 ): string {
-  const isSizeKnown = plainSize > 0 || size === 0; // or the file is empty
+  const isEmptyFile = size === 0;
+  const isSizeKnown = plainSize > 0 || isEmptyFile;
   switch (status) {
     case 'downloading':
       return isSizeKnown

@@ -9,7 +9,7 @@ interface GroupUploadOverlayProps {
   onCancel?(): void;
 }
 
-/** One progress ring for all images that are sent together. Those that have stopped show it themselves. */
+/** One progress ring for images that are sent together. An image whose upload has stopped says so itself. */
 export function GroupUploadOverlay({ transferIds, onCancel }: GroupUploadOverlayProps) {
   const progress = useAttachmentTransferStore(({ transfers }) =>
     getTotalProgress(transferIds.flatMap((id) => transfers[id ?? ''] ?? [])),
@@ -30,7 +30,7 @@ export function GroupUploadOverlay({ transferIds, onCancel }: GroupUploadOverlay
   );
 }
 
-/** Returns null if none is in progress. */
+/** Returns null if no transfer is in progress. */
 function getTotalProgress(transfers: AttachmentTransfer[]): number | null {
   const running = transfers.filter(({ status }) => status === 'in_progress');
   if (running.length === 0) return null;

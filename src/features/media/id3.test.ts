@@ -12,13 +12,9 @@ type Frame = [id: string, data: ArrayLike<number>];
 
 function tag(version: number, frames: Frame[], extendedHeader: number[] = []): Uint8Array {
   const body = frames.map(([id, data]) => {
-    const size =
-      version === 2 ? uint(data.length, 3) : version === 3 ? uint(data.length, 4) : synchsafe(data.length);
-    return joinBytes(
-      textToBytes(id),
-      Uint8Array.from([...size, ...(version === 2 ? [] : [0, 0])]),
-      Uint8Array.from(data),
-    );
+    const size = version >= 4 ? synchsafe(data.length) : uint(data.length, version === 2 ? 3 : 4);
+    const frameFlags = version === 2 ? [] : [0, 0];
+    return joinBytes(textToBytes(id), Uint8Array.from([...size, ...frameFlags]), Uint8Array.from(data));
   });
   const content = joinBytes(Uint8Array.from(extendedHeader), ...body);
   const flags = extendedHeader.length > 0 ? 0x40 : 0;

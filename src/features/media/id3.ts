@@ -10,6 +10,7 @@ export interface AudioTags {
 }
 
 export const TAG_HEADER_BYTES = 10;
+const EXTENDED_HEADER_FLAG = 0x40;
 const MAX_COVER_BYTES = 1_572_864;
 /** Albums are sold with covers of 3000 by 3000 pixels. */
 const MAX_COVER_PIXELS = 16_000_000;
@@ -34,9 +35,9 @@ export function id3TagLength(start: Uint8Array): number {
 interface FrameLayout {
   idLength: number;
   headerLength: number;
-  size(bytes: Uint8Array, offset: number): number;
-  /** Size of what is between the tag's header and its first frame, if the header announces it. */
-  extendedHeaderSize(bytes: Uint8Array): number;
+  readSize(bytes: Uint8Array, offset: number): number;
+  /** Returns the size of what precedes the first frame, if the tag's header announces it. */
+  readExtendedHeaderSize(bytes: Uint8Array): number;
 }
 
 /** By the tag's version. */
@@ -44,20 +45,20 @@ const FRAME_LAYOUTS: Record<number, FrameLayout> = {
   2: {
     idLength: 3,
     headerLength: 6,
-    size: (bytes, offset) => readUint(bytes, offset + 3, 3),
-    extendedHeaderSize: () => 0,
+    readSize: (bytes, offset) => readUint(bytes, offset + 3, 3),
+    readExtendedHeaderSize: () => 0,
   },
   3: {
     idLength: 4,
     headerLength: 10,
-    size: (bytes, offset) => readUint(bytes, offset + 4, 4),
-    extendedHeaderSize: (bytes) => 4 + readUint(bytes, 10, 4),
+    readSize: (bytes, offset) => readUint(bytes, offset + 4, 4),
+    readExtendedHeaderSize: (bytes) => 4 + readUint(bytes, 10, 4), // the size excludes its own four bytes
   },
   4: {
     idLength: 4,
     headerLength: 10,
-    size: (bytes, offset) => readSynchsafeInt(bytes, offset + 4),
-    extendedHeaderSize: (bytes) => readSynchsafeInt(bytes, 10),
+    readSize: (bytes, offset) => readSynchsafeInt(bytes, offset + 4),
+    readExtendedHeaderSize: (bytes) => readSynchsafeInt(bytes, 10),
   },
 };
 
@@ -69,12 +70,12 @@ interface Frame {
 /** Stops at padding and at damaged data. */
 function* readFrames(bytes: Uint8Array, layout: FrameLayout): Generator<Frame> {
   const end = Math.min(id3TagLength(bytes), bytes.length);
-  const isExtended = (bytes[5]! & 0x40) !== 0 && bytes.length >= 14;
-  let offset = TAG_HEADER_BYTES + (isExtended ? layout.extendedHeaderSize(bytes) : 0);
+  const hasExtendedHeader = (bytes[5]! & EXTENDED_HEADER_FLAG) !== 0 && bytes.length >= TAG_HEADER_BYTES + 4;
+  let offset = TAG_HEADER_BYTES + (hasExtendedHeader ? layout.readExtendedHeaderSize(bytes) : 0);
   while (offset + layout.headerLength <= end) {
     const id = decodeLatin1(bytes.subarray(offset, offset + layout.idLength));
     const dataOffset = offset + layout.headerLength;
-    const size = layout.size(bytes, offset);
+    const size = layout.readSize(bytes, offset);
     if (!/^[A-Z0-9]+$/.test(id) || size === 0 || dataOffset + size > bytes.length) return;
     offset = dataOffset + size;
     yield { id, data: bytes.subarray(dataOffset, offset) };
@@ -96,7 +97,8 @@ export function parseId3(bytes: Uint8Array): AudioTags | null {
   for (const { id, data } of readFrames(bytes, layout)) {
     const field = TEXT_FRAMES[id];
     if (field) tags[field] = readText(data[0]!, data.subarray(1, 1 + MAX_TEXT_BYTES)) || tags[field];
-    if ((id !== 'APIC' && id !== 'PIC') || tags.cover || data.length > MAX_COVER_BYTES) continue;
+    const isCover = id === 'APIC' || id === 'PIC';
+    if (!isCover || tags.cover || data.length > MAX_COVER_BYTES) continue;
     const coverHeader = id === 'PIC' ? readOldCoverHeader(data) : readCoverHeader(data);
     if (!coverHeader) break; // damaged
     tags.cover = readCover(data, coverHeader);
@@ -125,7 +127,9 @@ function readCoverHeader(data: Uint8Array): CoverHeader | null {
 }
 
 function readCover(data: Uint8Array, { type, descriptionOffset }: CoverHeader): string | null {
-  const characterBytes = data[0] === 1 || data[0] === 2 ? 2 : 1;
+  const isUtf16 = data[0] === 1 || data[0] === 2;
+  const characterBytes = isUtf16 ? 2 : 1;
+  // Skips the description, which ends with a zero character.
   let end = descriptionOffset;
   while (end + characterBytes <= data.length && (data[end] !== 0 || data[end + characterBytes - 1] !== 0)) {
     end += characterBytes;
@@ -185,7 +189,7 @@ function decodeUtf8(bytes: Uint8Array): string {
   return text;
 }
 
-/** From 0x80 to 0xBF; the modern Russian letters follow in order. */
+/** Characters from 0x80 to 0xBF. From 0xC0 on, the Russian letters follow in the order of Unicode. */
 const WINDOWS_1251 = 'ЂЃ‚ѓ„…†‡€‰Љ‹ЊЌЋЏђ‘’“”•–—\u0098™љ›њќћџ\u00A0ЎўЈ¤Ґ¦§Ё©Є«¬\u00AD®Ї°±Ііґµ¶·ё№є»јЅѕї';
 
 function decodeWindows1251(byte: number): string {

@@ -71,14 +71,16 @@ function ImageTile({ attachment, number, gallery, radius = 12, ...props }: Attac
   useDownloadWhenShown(file, allowed === true);
   const fadeIn = useImageFadeIn(attachment.attachmentId, file.uri);
 
-  const waitsForTap =
-    file.isStopped || (file.status === 'missing' && (file.hasTransfer || allowed === false));
+  // A photo that was downloaded before and has been deleted since is not downloaded again automatically.
+  const needsTapIfMissing = file.hasTransfer || allowed === false;
+  const waitsForTap = file.isStopped || (file.status === 'missing' && needsTapIfMissing);
   const open = () => {
     const { attachments, actionsByAttachment } = gallery();
     const index = attachments.findIndex(({ attachmentId }) => attachmentId === attachment.attachmentId);
     useImageViewerStore.getState().open(attachments, Math.max(0, index), actionsByAttachment);
   };
-  const handlePress = file.uri ? open : waitsForTap ? file.download : undefined;
+  const download = waitsForTap ? file.download : undefined;
+  const handlePress = file.uri ? open : download;
   return (
     <View
       style={[styles.box, getTileSize(attachment, props), { borderRadius: radius }]}
@@ -153,6 +155,7 @@ function DownloadState({ attachment, file, size, waitsForTap }: DownloadStatePro
   const { colors } = useTheme();
   const { status, isStopped, progress } = file;
   const tileSide = size.tileWidth && size.tileHeight ? Math.min(size.tileWidth, size.tileHeight) : size.size;
+  // Only a single image has enough space for a text.
   const text = tileSide ? null : formatDownloadState(status, progress, attachment.plainSize);
   if (status === 'unknown') return null; // lasts only a moment: anything displayed would flash
   return (

@@ -7,7 +7,7 @@ test.each([
   [{}, 165],
   [{ width: 0, height: 0 }, 165],
   [{ width: 440, height: 100 }, 50],
-])('an image of %o is %i high', (image, height) => {
+])('in a box 220 wide, an image of %o is %i high', (image, height) => {
   expect(getImageHeight(220, image)).toBeCloseTo(height);
 });
 
@@ -16,9 +16,12 @@ test.each([
   [{ width: 1080, height: 1920 }, null, 288],
   [{}, 1, 240],
   [{ width: null, height: null }, null, 135],
-])('a video of %o with a frame of the aspect ratio %s is %i high', (video, frameAspect, height) => {
-  expect(getVideoHeight(240, video, frameAspect)).toBe(height);
-});
+])(
+  'in a box 240 wide, a video of %o with a frame of the aspect ratio %s is %i high',
+  (video, frameAspect, height) => {
+    expect(getVideoHeight(240, video, frameAspect)).toBe(height);
+  },
+);
 
 test.each([
   [2, [[148, 149]], [148]],

@@ -28,9 +28,10 @@ export function buildMosaic(tileCount: number, mosaicWidth: number): MosaicRow[]
   });
 }
 
-function getRowHeight(tiles: number, count: number, width: number, mosaicWidth: number): number {
-  if (count === 1) return Math.round(mosaicWidth * 0.68);
-  return tiles === 3 ? Math.round(width * 0.9) : width;
+/** Tiles are square, except in a mosaic of three: all of its tiles are wider than high. */
+function getRowHeight(tiles: number, tilesInRow: number, tileWidth: number, mosaicWidth: number): number {
+  if (tilesInRow === 1) return Math.round(mosaicWidth * 0.68);
+  return tiles === 3 ? Math.round(tileWidth * 0.9) : tileWidth;
 }
 
 export function getMosaicHeight(rows: MosaicRow[]): number {

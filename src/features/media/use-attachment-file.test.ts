@@ -33,8 +33,9 @@ test.each<[string, TransferStatus, string, boolean, number]>([
   ['of a photo that failed continues, once', 'failed', 'image/jpeg', true, 1],
   ['of a video that failed waits for a tap', 'failed', 'video/mp4', true, 0],
   ['that the user has cancelled waits for a tap', 'cancelled', 'image/jpeg', true, 0],
-])('a download %s', async (attachmentId, status, mime, allowed, times) => {
+])('a download %s', async (name, status, mime, allowed, times) => {
   retryDownload.mockClear();
+  const attachmentId = name; // each case needs its own, because a download is retried once per attachment
   useAttachmentTransferStore.setState({ retryDownload, transfers: { [attachmentId]: { status } } as never });
   const attachment = { attachmentId, name: 'a', mime, keyB64: 'k', size: 9, plainSize: 5 };
   const bubble = createElement(Bubble, { attachment, allowed });

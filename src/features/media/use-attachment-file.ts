@@ -21,6 +21,7 @@ export type FileStatus = 'unknown' | 'available' | 'downloading' | 'missing' | '
 /** Result of the last lookup, and the status of the download at that time. */
 interface FileLookup {
   attachmentId: string;
+  /** Null if the file is not on the device; undefined until that is known. */
   uri: string | null | undefined;
   transferStatus: TransferStatus | undefined;
 }
@@ -35,6 +36,7 @@ export function getFileStatus(
   if (transferStatus === 'cancelled') return 'cancelled';
   // A file deleted from the device since its download counts as missing, like one that was never downloaded.
   if (lookup.uri === null && lookup.transferStatus === transferStatus) return 'missing';
+  // A download that has just been completed counts as running until its file is found.
   return transferStatus === 'completed' ? 'downloading' : 'unknown';
 }
 
@@ -88,15 +90,14 @@ export function useAttachmentFile(attachment: MessageAttachment) {
     else void startDownload({ attachment, conversationId: '' });
   };
   const status = getFileStatus(lookup, transferStatus);
+  const isSmallFile = isImageAttachment(attachment) || isAudioAttachment(attachment);
   return {
     attachmentId,
     status,
     /** The download had started, and continues on request. */
     isStopped: status === 'failed' || status === 'cancelled',
     /** The download was interrupted when the app ended, or failed for a small file, which may be retried. */
-    canResume:
-      transferStatus === 'paused' ||
-      (transferStatus === 'failed' && (isImageAttachment(attachment) || isAudioAttachment(attachment))),
+    canResume: transferStatus === 'paused' || (transferStatus === 'failed' && isSmallFile),
     uri: uri ?? null,
     hasTransfer: transfer !== undefined,
     progress: getTransferProgress(transfer),

@@ -52,7 +52,8 @@ function VideoNote({ attachment, expandedWidth, ...props }: AttachmentVideoNoteP
   const isActive = mode !== 'idle';
   const size = isActive ? Math.max(VIDEO_NOTE_SIZE, expandedWidth) : VIDEO_NOTE_SIZE;
   const toggle = () => setMode(mode === 'playing' ? 'paused' : 'playing');
-  const handlePress = file.uri ? toggle : file.status === 'downloading' ? undefined : file.download;
+  const download = file.status === 'downloading' ? undefined : file.download;
+  const handlePress = file.uri ? toggle : download;
   return (
     <View style={[styles.square, { width: size, height: size }]}>
       <View style={[styles.circle, { width: size, height: size, borderRadius: size / 2 }]}>
@@ -79,7 +80,7 @@ function VideoNote({ attachment, expandedWidth, ...props }: AttachmentVideoNoteP
           size={size}
           strokeWidth={RING_WIDTH}
           color={colors.accent}
-          progress={total && position / total}
+          progress={total > 0 ? position / total : 0}
         />
       ) : null}
       {total > 0 ? <TimeLabel seconds={isActive ? total - position : total} /> : null}
@@ -95,12 +96,12 @@ function useAudioFocus(attachmentId: string) {
     ({ playingAttachmentId }) => playingAttachmentId !== null && playingAttachmentId !== attachmentId,
   );
   if (isOtherPlaying && mode !== 'idle') setMode('idle');
-  const updateMode = (next: Mode) => {
+  const updateMode = (newMode: Mode) => {
     const { play, stop } = useVideoNotePlaybackStore.getState();
-    if (next === 'playing') play(attachmentId);
+    if (newMode === 'playing') play(attachmentId);
     else stop(attachmentId);
     // On phones, the pause at the end is reported after the end.
-    setMode((current) => (next === 'paused' && current === 'idle' ? current : next));
+    setMode((current) => (newMode === 'paused' && current === 'idle' ? current : newMode));
   };
   return [mode, updateMode] as const;
 }

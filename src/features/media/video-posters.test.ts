@@ -70,9 +70,9 @@ test('posters are created one at a time, and one that fails does not block the o
 });
 
 test.each(['../../account', 'a/b', '', 'recent-../x'])('the key %j is rejected', async (key) => {
-  const before = listFolder(cachePath(''));
+  const filesBefore = listFolder(cachePath(''));
   expect(await ensureVideoPoster(key, 'v', 1)).toBeNull();
-  expect(listFolder(cachePath(''))).toEqual(before);
+  expect(listFolder(cachePath(''))).toEqual(filesBefore);
   expect(takeVideoFrame).not.toHaveBeenCalled();
 });
 

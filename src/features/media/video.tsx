@@ -56,19 +56,19 @@ function VideoTile({ attachment, maxWidth = VIDEO_WIDTH, ...props }: AttachmentV
     else if (file.status !== 'downloading') file.download();
   };
   const handlePress = file.uri ? open : streamOrDownload;
+  const isPosterReady = file.uri !== null && poster.wasCached && !attachment.gif;
   const aspect = frameDetails.aspect ?? poster.generated?.aspect;
   return (
     <View style={[styles.box, { width: maxWidth, height: getVideoHeight(maxWidth, attachment, aspect) }]}>
-      {file.uri && poster.wasCached && !attachment.gif ? null : (
+      {isPosterReady ? null : (
         <MediaBlurPlaceholder
           seed={attachment.attachmentId}
           thumb={attachment.thumb}
           poster={attachment.poster}
         />
       )}
-      {!file.uri ? null : attachment.gif ? (
-        <GifLoop uri={file.uri} />
-      ) : (
+      {file.uri && attachment.gif ? <GifLoop uri={file.uri} /> : null}
+      {file.uri && !attachment.gif ? (
         <>
           {poster.generated ? (
             <ImageView
@@ -98,7 +98,7 @@ function VideoTile({ attachment, maxWidth = VIDEO_WIDTH, ...props }: AttachmentV
             }
           />
         </>
-      )}
+      ) : null}
       <PressableOverlay
         label={file.uri ? 'Видео' : 'Скачать видео'}
         onPress={props.selectionMode ? props.onToggleSelect : handlePress}

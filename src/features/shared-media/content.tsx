@@ -84,7 +84,7 @@ export function SharedMediaContent({ state, tab, width, senderName }: SharedMedi
               previousItem={entries[index - 1]}
               asFile={tab === 'files'}
               width={width}
-              name={senderName?.(item.senderId)}
+              senderName={senderName?.(item.senderId)}
               onLayout={trackRow(item.key, item.createdAt)}
             />
           ))
@@ -98,14 +98,15 @@ export function SharedMediaContent({ state, tab, width, senderName }: SharedMedi
 interface FileRowProps {
   item: SharedMediaEntry;
   previousItem?: SharedMediaEntry;
+  /** A document; otherwise a song, a voice message or a video note. */
   asFile: boolean;
   width: number;
-  name?: string | null;
+  senderName?: string | null;
   onLayout(event: LayoutChangeEvent): void;
 }
 
 /** A file below a heading with its sender and time. Files that a user sent in the same minute share one. */
-function FileRow({ item, previousItem, asFile, width, name, onLayout }: FileRowProps) {
+function FileRow({ item, previousItem, asFile, width, senderName, onLayout }: FileRowProps) {
   const styles = useStyles();
   const wide = useWideLayout();
   const time = formatDateTime(item.createdAt);
@@ -122,7 +123,7 @@ function FileRow({ item, previousItem, asFile, width, name, onLayout }: FileRowP
       {isGrouped ? null : (
         <Pressable accessibilityRole="link" onPress={() => goToSharedMessage(item, wide)}>
           <Text style={styles.heading} numberOfLines={1}>
-            {[name, time].filter(Boolean).join(' · ')}
+            {[senderName, time].filter(Boolean).join(' · ')}
           </Text>
         </Pressable>
       )}
@@ -140,7 +141,7 @@ function FileRow({ item, previousItem, asFile, width, name, onLayout }: FileRowP
             attachment={attachment}
             own={false}
             standalone
-            senderName={name}
+            senderName={senderName}
             onLongPress={() => selectOnLongPress(item)}
           />
         </View>

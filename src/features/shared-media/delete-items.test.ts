@@ -121,7 +121,8 @@ test.each([
 
 test('a photo added by another device while the dialog was open is kept', async () => {
   await storeMessage(1, encodeAttachmentMessage('', [a, b]));
-  await Promise.all([1, 2].map(() => deleteSharedItems([entry(1, a), entry(1, b)])));
+  const tapDelete = () => deleteSharedItems([entry(1, a), entry(1, b)]);
+  await Promise.all([tapDelete(), tapDelete()]);
   expect(useAppAlertStore.getState().queue).toHaveLength(1);
   await storeMessage(1, encodeAttachmentMessage('', [a, b, c]));
   useAppAlertStore.getState().queue[0]?.buttons[1]?.onPress?.();

@@ -80,7 +80,8 @@ async function planDeletions(entries: SharedMediaEntry[]): Promise<Deletion[]> {
     const remainingFiles = attachments.filter(
       ({ attachmentId }) => !selected.some(({ attachment }) => attachment?.attachmentId === attachmentId),
     );
-    const hasOtherContent = remainingFiles.length > 0 || (!hasLink && stripQuoteRange(caption ?? '') !== '');
+    const hasUnselectedText = !hasLink && stripQuoteRange(caption ?? '') !== '';
+    const hasOtherContent = remainingFiles.length > 0 || hasUnselectedText;
     const isPartial = isOwn && !hasLink && hasOtherContent;
     return {
       messageId,
@@ -97,7 +98,9 @@ async function planDeletions(entries: SharedMediaEntry[]): Promise<Deletion[]> {
 async function deleteEntries(entries: SharedMediaEntry[]): Promise<void> {
   const deletions = await planDeletions(entries);
   const deletedKeys: string[] = [];
-  let failure = deletions.length < new Set(entries.map(({ messageId }) => messageId)).size ? FAILED : null;
+  const messageCount = new Set(entries.map(({ messageId }) => messageId)).size;
+  const hasUnreadableMessages = deletions.length < messageCount;
+  let failure = hasUnreadableMessages ? FAILED : null;
   const recordResult = (result: { ok: boolean; error?: string }, ids: string[]) => {
     if (result.ok) deletedKeys.push(...ids);
     else failure = result.error || FAILED;

@@ -3,6 +3,7 @@ import { useDeferredValue } from 'react';
 import { type LayoutChangeEvent, Pressable, Text, View } from 'react-native';
 import { AttachmentImage, type ImageGallery } from '@/features/media/image';
 import { isImageAttachment, isVideoAttachment, type MessageAttachment } from '@/model/contents/attachments';
+import { formatPlaybackTime } from '@/model/playback-time';
 import type { SharedMediaEntry } from '@/model/types/groups';
 import { useVideoViewerStore } from '@/store/viewer-stores';
 import { ImageView } from '@/ui/image-view';
@@ -82,15 +83,12 @@ function VideoTile({ attachment, size, onLongPress }: VideoTileProps) {
       )}
       <View style={styles.badge}>
         <Feather name="play" size={11} color="#FFFFFF" />
-        {durationSeconds ? <Text style={styles.duration}>{formatDuration(durationSeconds)}</Text> : null}
+        {durationSeconds ? (
+          <Text style={styles.duration}>{formatPlaybackTime(Math.round(durationSeconds))}</Text>
+        ) : null}
       </View>
     </Pressable>
   );
-}
-
-function formatDuration(seconds: number): string {
-  const wholeSeconds = Math.max(0, Math.round(seconds));
-  return `${Math.floor(wholeSeconds / 60)}:${String(wholeSeconds % 60).padStart(2, '0')}`;
 }
 
 const useStyles = makeStyles(() => ({

@@ -36,13 +36,14 @@ export function useMonthBadge(content: RefObject<ViewRef | null>) {
         measureView(visibleTabStrip.current),
         measureView(content.current),
       ]);
-      const offset = tabs.bottom - list.top;
+      /** Height of the part of the list that has scrolled under the tabs. */
+      const hiddenHeight = tabs.bottom - list.top;
       if (!isCurrent) return;
-      if (offset <= 0) return setBadge(null); // the top of the list is still visible below the tabs
+      if (hiddenHeight <= 0) return setBadge(null); // the top of the list is still visible below the tabs
       const firstVisible = [...rows.current.values()]
-        .filter(({ top, height }) => top + height > offset)
+        .filter(({ top, height }) => top + height > hiddenHeight)
         .reduce<Row | null>((highest, row) => (!highest || row.top < highest.top ? row : highest), null);
-      if (firstVisible) setBadge({ text: formatMonthYear(firstVisible.createdAt), top: offset + 8 });
+      if (firstVisible) setBadge({ text: formatMonthYear(firstVisible.createdAt), top: hiddenHeight + 8 });
     };
     void show();
     const timer = setTimeout(() => setBadge(null), VISIBLE_MS);

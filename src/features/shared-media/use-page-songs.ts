@@ -40,8 +40,9 @@ export function usePageSongs(entries: readonly SharedMediaEntry[], owner: SongOw
       const player = useAudioPlaybackStore.getState();
       // The player was reset: neither the previous songs nor those of this page may appear there.
       if (!isSameAccount()) return player.releasePlaylist(source);
-      const playing = selectPlayingSongId(player);
-      if (!player.playlist.some(({ attachmentId }) => attachmentId === playing)) {
+      const playingId = selectPlayingSongId(player);
+      const isPlaylistPlaying = player.playlist.some(({ attachmentId }) => attachmentId === playingId);
+      if (!isPlaylistPlaying) {
         player.setPlaylist(previousState.playlist, previousState.playlistSource);
         player.setPlaylistTitle(previousState.playlistTitle);
       }

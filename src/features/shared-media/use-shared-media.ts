@@ -35,9 +35,14 @@ export interface SharedMediaState {
 
 const INITIAL_STATE = { byTab: NO_ENTRIES, hasMore: true, hasFailed: false, loading: false };
 
-/** Sequences are decimal strings. */
-const newestFirst = (a: Pick<FoundEntry, 'sequence'>, b: Pick<FoundEntry, 'sequence'>) =>
-  b.sequence.length - a.sequence.length || (a.sequence === b.sequence ? 0 : a.sequence < b.sequence ? 1 : -1);
+type Sequenced = Pick<FoundEntry, 'sequence'>;
+
+/** Sequences are decimal strings: the longer one is higher. */
+function newestFirst({ sequence: a }: Sequenced, { sequence: b }: Sequenced): number {
+  if (a.length !== b.length) return b.length - a.length;
+  if (a === b) return 0;
+  return a < b ? 1 : -1;
+}
 
 /** Looks up the files of the first images in advance, so that they appear together with their tiles. */
 const preloadImages = (entries: FoundEntry[]) =>
@@ -52,13 +57,13 @@ function createHistoryReader(
   context: ConversationContext,
   updateState: (changes: Partial<SharedMediaState>) => void,
 ) {
-  type Found = Record<SharedMediaTab, FoundEntry[]>;
-  const createEmpty = (): Found => ({ media: [], files: [], links: [], music: [], voice: [] });
-  let found = createEmpty();
+  type EntriesByTab = Record<SharedMediaTab, FoundEntry[]>;
+  const createEmpty = (): EntriesByTab => ({ media: [], files: [], links: [], music: [], voice: [] });
+  let foundEntries = createEmpty();
   /** After a failure, reading starts again. These are the entries found before that it has not reached yet. */
-  let previous = createEmpty();
+  let previousEntries = createEmpty();
   /** Ids of messages, and keys of single entries. */
-  const removed = new Set<string>();
+  const removedIds = new Set<string>();
   let tab: SharedMediaTab = 'media';
   let wantedCount = 0;
   let isCancelled = false;
@@ -67,21 +72,23 @@ function createHistoryReader(
   let hasFailed = false;
   let fetchedPages = 0;
   let resume = () => {};
-  const hasEnough = () => found[tab].length >= wantedCount;
+  const hasEnough = () => foundEntries[tab].length >= wantedCount;
   const yieldPeriodically = createPeriodicYield();
 
   const getVisibleEntries = (): Entries => {
-    const isVisible = ({ messageId, key }: FoundEntry) => !removed.has(messageId) && !removed.has(key);
-    const listVisible = (id: SharedMediaTab) => [...found[id], ...previous[id]].filter(isVisible);
+    const isVisible = ({ messageId, key }: FoundEntry) => !removedIds.has(messageId) && !removedIds.has(key);
+    const listVisible = (id: SharedMediaTab) =>
+      [...foundEntries[id], ...previousEntries[id]].filter(isVisible);
     return Object.fromEntries(SHARED_MEDIA_TABS.map(({ id }) => [id, listVisible(id)])) as never;
   };
+  /** Lists the entries of all messages that still exist, including entries that were removed one by one. */
   const listEntries = () =>
-    SHARED_MEDIA_TABS.flatMap(({ id }) => [...found[id], ...previous[id]]).filter(
-      ({ messageId }) => !removed.has(messageId),
+    SHARED_MEDIA_TABS.flatMap(({ id }) => [...foundEntries[id], ...previousEntries[id]]).filter(
+      ({ messageId }) => !removedIds.has(messageId),
     );
   const listFiles = () => listEntries().flatMap(({ attachment }) => attachment ?? []);
   const remove = (deleted: string[]) => {
-    for (const id of deleted) removed.add(id);
+    for (const id of deleted) removedIds.add(id);
     updateState({ byTab: getVisibleEntries() });
   };
   /** Drops previous entries that are as new as the messages just read, which have replaced them. */
@@ -89,15 +96,15 @@ function createHistoryReader(
     const oldest = [...texts].sort(newestFirst).at(-1);
     if (!oldest) return;
     for (const { id } of SHARED_MEDIA_TABS) {
-      previous[id] = previous[id].filter((entry) => newestFirst(entry, oldest) > 0);
+      previousEntries[id] = previousEntries[id].filter((entry) => newestFirst(entry, oldest) > 0);
     }
   };
-  const run = async () => {
+  const readHistory = async () => {
     isRunning = true;
     hasFailed = false;
-    const isRepeatedPass = Object.values(found).some((entries) => entries.length > 0);
-    previous = found;
-    found = createEmpty();
+    const isRepeatedPass = Object.values(foundEntries).some((entries) => entries.length > 0);
+    previousEntries = foundEntries;
+    foundEntries = createEmpty();
     updateState({ loading: true, hasFailed });
     isComplete = await readWholeHistory(
       context,
@@ -105,21 +112,22 @@ function createHistoryReader(
       async (texts, hasMore, isFetched) => {
         const changed = new Set<SharedMediaTab>();
         for (const text of texts) {
-          for (const [kind, entry] of extractEntries(context.conversationId, text)) {
-            found[kind].push(entry);
-            changed.add(kind);
+          for (const [tabId, entry] of extractEntries(context.conversationId, text)) {
+            foundEntries[tabId].push(entry);
+            changed.add(tabId);
           }
           await yieldPeriodically();
         }
         if (isCancelled) return;
         // Messages that fill a gap in the history arrive late and belong further up.
-        for (const kind of changed) found[kind].sort(newestFirst);
-        if (changed.has('media')) await preloadImages(found.media);
+        for (const tabId of changed) foundEntries[tabId].sort(newestFirst);
+        if (changed.has('media')) await preloadImages(foundEntries.media);
         if (isCancelled) return;
         if (isRepeatedPass) dropPassedEntries(texts);
         if (isRepeatedPass || changed.size > 0) updateState({ byTab: getVisibleEntries() });
         if (isFetched) fetchedPages += 1;
-        if (!hasMore || (!hasEnough() && fetchedPages < MAX_FETCHED_PAGES)) return;
+        const shouldReadOn = !hasEnough() && fetchedPages < MAX_FETCHED_PAGES;
+        if (!hasMore || shouldReadOn) return;
         updateState({ loading: false });
         await new Promise<void>((resolve) => {
           resume = resolve;
@@ -137,17 +145,17 @@ function createHistoryReader(
     tab = nextTab;
     fetchedPages = 0;
     wantedCount = count;
-    if (!isRunning) void run();
+    if (!isRunning) void readHistory();
     else if (!hasEnough()) resume();
   };
 
   return {
     /** Loads the first page of a tab, unless it is loaded already. */
     openTab(nextTab: SharedMediaTab) {
-      if (!hasFailed) readUntil(nextTab, Math.max(PAGE_SIZE, found[nextTab].length));
+      if (!hasFailed) readUntil(nextTab, Math.max(PAGE_SIZE, foundEntries[nextTab].length));
     },
     /** Loads the next page of a tab. Also continues after a failure. */
-    loadMore: (nextTab: SharedMediaTab) => readUntil(nextTab, found[nextTab].length + PAGE_SIZE),
+    loadMore: (nextTab: SharedMediaTab) => readUntil(nextTab, foundEntries[nextTab].length + PAGE_SIZE),
     remove,
     listMessageIds: () => [...new Set(listEntries().map(({ messageId }) => messageId))],
     /** Removes deleted messages, also from a viewer that was opened here. */

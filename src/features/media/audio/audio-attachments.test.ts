@@ -18,7 +18,7 @@ test.each([
   [200, 40],
   [40, 12],
   [1000, 160],
-])('a waveform %d points wide has %d bars', (width, count) => {
+])('a waveform %d points wide has %d bars, stretched to the full height', (width, count) => {
   const waveform = Array.from({ length: 32 }, (_, index) => index / 64);
   const bars = resampleWaveform(waveform, width);
   expect(bars).toHaveLength(count);
@@ -36,15 +36,18 @@ const STOPPED = { position: 0, isPlaying: false, duration: 0 };
 const file = { plainSize: 1536 };
 
 test.each([
-  ['not started', STOPPED, 42, '0:42', '0:42, 2 КБ'],
-  ['at its start', playbackAt(0, true), 42, '0:00', '0:00 / 0:42, 2 КБ'],
-  ['paused at its start', playbackAt(0, false), 42, '0:42', '0:42, 2 КБ'],
-  ['paused later', playbackAt(6.6, false), 42, '0:07', '0:07 / 0:42, 2 КБ'],
-  ['of unknown length', STOPPED, 0, '2 КБ', '2 КБ'],
-])('audio that is %s displays the right times and size', (_, playback, total, voice, song) => {
-  expect(formatVoiceTime(playback, total, file)).toBe(voice);
-  expect(formatSongTime(playback, total, file)).toBe(song);
-});
+  ['not started', '0:42', '0:42, 2 КБ', STOPPED, 42],
+  ['at its start', '0:00', '0:00 / 0:42, 2 КБ', playbackAt(0, true), 42],
+  ['paused at its start', '0:42', '0:42, 2 КБ', playbackAt(0, false), 42],
+  ['paused later', '0:07', '0:07 / 0:42, 2 КБ', playbackAt(6.6, false), 42],
+  ['of unknown length', '2 КБ', '2 КБ', STOPPED, 0],
+])(
+  'audio that is %s displays "%s" as a voice message and "%s" as a song',
+  (_, voiceText, songText, playback, total) => {
+    expect(formatVoiceTime(playback, total, file)).toBe(voiceText);
+    expect(formatSongTime(playback, total, file)).toBe(songText);
+  },
+);
 
 const attachment = { attachmentId: 'song' } as MessageAttachment;
 const nowPlaying = { title: 'Мост', subtitle: '', artworkUrl: null, isVoice: false };
@@ -55,7 +58,7 @@ const tap = (status: FileStatus) => {
   const uri = status === 'available' ? 'file:///song' : null;
   return playOrPause(attachment, { status, isStopped, uri, download }, nowPlaying);
 };
-const playing = () => useAudioPlaybackStore.getState().session?.uri;
+const getPlayingUri = () => useAudioPlaybackStore.getState().session?.uri;
 
 beforeEach(() => {
   vi.clearAllMocks();
@@ -73,9 +76,9 @@ test.each<[FileStatus, string, object]>([
   ['cancelled', 'is downloaded', { uri: undefined, downloads: 1 }],
 ])('after a tap, %s audio %s', async (status, _, expected) => {
   await tap(status);
-  expect({ uri: playing(), downloads: download.mock.calls.length }).toEqual(expected);
-  await tap(status);
-  expect(toggle).toHaveBeenCalledTimes(playing() ? 1 : 0);
+  expect({ uri: getPlayingUri(), downloads: download.mock.calls.length }).toEqual(expected);
+  await tap(status); // pauses what is playing
+  expect(toggle).toHaveBeenCalledTimes(getPlayingUri() ? 1 : 0);
 });
 
 test.each([
@@ -95,6 +98,6 @@ test('audio whose stream starts late does not replace audio that was started in 
     .getState()
     .startSession({ ...nowPlaying, attachmentId: 'other', uri: 'file:///other' });
   await pendingTap;
-  expect(playing()).toBe('file:///other');
+  expect(getPlayingUri()).toBe('file:///other');
   expect(stopStreaming).toHaveBeenCalledWith('song');
 });

@@ -21,7 +21,8 @@ export function formatVoiceTime(
   file: Pick<MessageAttachment, 'plainSize'>,
 ): string {
   if (!total) return formatSize(file) ?? 'Аудио';
-  return formatTime(duration > 0 && (isPlaying || position > 0) ? position : total);
+  const hasStarted = duration > 0 && (isPlaying || position > 0);
+  return formatTime(hasStarted ? position : total);
 }
 
 export function formatSongTime(
@@ -30,6 +31,6 @@ export function formatSongTime(
   file: Pick<MessageAttachment, 'plainSize'>,
 ): string {
   const hasStarted = isPlaying || (duration > 0 && position > 0);
-  const time = total ? `${hasStarted ? `${formatTime(position)} / ` : ''}${formatTime(total)}` : null;
-  return [time, formatSize(file)].filter(Boolean).join(', ') || 'Аудио';
+  const times = hasStarted ? `${formatTime(position)} / ${formatTime(total)}` : formatTime(total);
+  return [total ? times : null, formatSize(file)].filter(Boolean).join(', ') || 'Аудио';
 }

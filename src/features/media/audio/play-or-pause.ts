@@ -24,7 +24,8 @@ export async function playOrPause(
 ) {
   const { attachmentId } = attachment;
   const previousSession = getSession();
-  if (!file.uri && (file.isStopped || !canStreamAttachment(attachment))) {
+  const isPlayable = file.uri !== null || (!file.isStopped && canStreamAttachment(attachment));
+  if (!isPlayable) {
     if (file.status !== 'downloading') file.download();
     return;
   }
@@ -35,8 +36,11 @@ export async function playOrPause(
   const isSameAccount = createAccountCheck();
   const isFocusFree = createAudioFocusCheck();
   const uri = file.uri ?? (await startStreaming(attachment));
+  if (!uri) {
+    if (file.status !== 'downloading' && isSameAccount()) file.download();
+    return;
+  }
   const shouldPlay = getSession() === previousSession && isFocusFree(); // nothing else was started or closed in the meantime
-  if (uri && shouldPlay) useAudioPlaybackStore.getState().startSession({ ...nowPlaying, attachmentId, uri });
-  else if (uri) stopStreaming(attachmentId);
-  else if (file.status !== 'downloading' && isSameAccount()) file.download();
+  if (shouldPlay) useAudioPlaybackStore.getState().startSession({ ...nowPlaying, attachmentId, uri });
+  else stopStreaming(attachmentId);
 }

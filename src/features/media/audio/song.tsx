@@ -41,7 +41,9 @@ export function Song({
     artworkUrl: cover ?? props.senderAvatarUri ?? null,
     isVoice: false,
   });
-  const playedPercent = Math.round((duration > 0 ? Math.min(1, position / duration) : 0) * 100);
+  const playedFraction = duration > 0 ? Math.min(1, position / duration) : 0;
+  const playedPercent = Math.round(playedFraction * 100);
+  const hasProgressBar = isCurrent && total > 0;
   return (
     <View style={[styles.card, last && styles.last]}>
       <PressableOverlay
@@ -60,7 +62,7 @@ export function Song({
         <Text style={[styles.title, own && styles.ownTitle]} numberOfLines={1}>
           {title}
         </Text>
-        <View style={[styles.track, own && styles.ownTrack, !(isCurrent && total > 0) && styles.hidden]}>
+        <View style={[styles.track, own && styles.ownTrack, !hasProgressBar && styles.hidden]}>
           <View style={[styles.played, own && styles.ownPlayed, { width: `${playedPercent}%` }]} />
         </View>
         <Text

@@ -38,10 +38,12 @@ export function usePlaybackToggle(
 ) {
   const { attachmentId } = attachment;
   const { uri, status, hasTransfer } = file;
+  /** When the previous voice message ended and this one became the next to play; otherwise null. */
   const claimedAt = useAudioPlaybackStore(({ playingAttachmentId, autoClaimedAt }) =>
     playingAttachmentId === attachmentId ? autoClaimedAt : null,
   );
-  const isMissing = status === 'missing' && hasTransfer;
+  // `useAudioFile` downloads a missing file only if it was never downloaded before.
+  const needsDownload = status === 'missing' && hasTransfer;
   const playClaimed = useEffectEvent((claimTime: number, fileUri: string | null, shouldDownload: boolean) => {
     const { autoClaimedAt, isAutoClaimExpired, stop, consumeAutoClaim, startSession } =
       useAudioPlaybackStore.getState();
@@ -56,7 +58,7 @@ export function usePlaybackToggle(
     }
   });
   useEffect(() => {
-    if (claimedAt !== null) playClaimed(claimedAt, uri, isMissing);
-  }, [claimedAt, uri, isMissing]);
+    if (claimedAt !== null) playClaimed(claimedAt, uri, needsDownload);
+  }, [claimedAt, uri, needsDownload]);
   return () => void playOrPause(attachment, file, nowPlaying);
 }

@@ -3,6 +3,7 @@ import { LayoutAnimation } from 'react-native';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { type TranscriptionEntry, useTranscriptionStore } from '@/store/transcription-store';
 
+/** Longer transcripts fade in more slowly. */
 const getFadeMs = (textLength: number) => Math.min(1400, Math.round(220 + 1.2 * textLength));
 
 const fadeNextLayout = (entry?: TranscriptionEntry) =>
@@ -14,7 +15,7 @@ const fadeNextLayout = (entry?: TranscriptionEntry) =>
 export function useTranscript({ attachmentId, keyB64 }: MessageAttachment) {
   const entry = useTranscriptionStore(({ byAttachmentId }) => byAttachmentId[attachmentId]);
   const isOpen = useTranscriptionStore(({ open }) => open[attachmentId] ?? false);
-  const isReady = useTranscriptionStore(({ serverDone }) => serverDone[attachmentId] ?? false);
+  const isReadyOnServer = useTranscriptionStore(({ serverDone }) => serverDone[attachmentId] ?? false);
   const isPending = entry?.status === 'pending';
   const isShown = isOpen && entry !== undefined && !isPending;
 
@@ -35,7 +36,7 @@ export function useTranscript({ attachmentId, keyB64 }: MessageAttachment) {
   };
   return {
     isPending,
-    isReady: isReady || entry?.status === 'done',
+    isReady: isReadyOnServer || entry?.status === 'done',
     /** Null while closed. */
     text: isShown ? (entry.text ?? 'Речь не распознана, попробуйте ещё.') : null,
     toggle,

@@ -83,7 +83,8 @@ function CropStageView({ imageUri, image, onCancel }: CropStageViewProps) {
   const finish = async () => {
     const { session } = useAvatarCropStore.getState();
     setEncoding(true);
-    const result = await encodeAvatar(imageUri, getCropArea(crop.current(), stage, image)).catch((error) => {
+    const square = getCropArea(crop.getTransform(), stage, image);
+    const result = await encodeAvatar(imageUri, square).catch((error) => {
       log('cropping failed', { error: String(error) });
       return null;
     });

@@ -11,7 +11,9 @@ const MARGIN = 40;
 const MIN_ZOOM = 1;
 const MAX_ZOOM = 5;
 
+/** The box in which the image is moved and zoomed. The crop circle is at its centre. */
 export interface CropStage extends ImageDimensions {
+  /** Of the crop circle. */
   diameter: number;
   /** Size of the image at zoom 1, where its shorter side spans the circle. */
   baseWidth: number;

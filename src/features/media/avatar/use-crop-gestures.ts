@@ -50,7 +50,7 @@ export function useCropGestures(layer: RefObject<ComponentRef<typeof View> | nul
   return {
     gesture: useSimultaneousGestures(pan, pinch),
     style,
-    current: () => clampCropTransform(transform.get(), stage), // the window may have been resized since
+    getTransform: () => clampCropTransform(transform.get(), stage), // the window may have been resized
     zoomBy: (step: number) => update({ zoom: transform.get().zoom + step }),
   };
 }

@@ -64,7 +64,8 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
   };
   const attach = (image: ImageFile) => {
     capture.untrack(image.uri);
-    onCaptured(toPickedPhoto(image, image.uri !== photo));
+    const isEdited = image.uri !== photo;
+    onCaptured(toPickedPhoto(image, isEdited));
   };
 
   return (
@@ -141,8 +142,8 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
 }
 
 /** Filters and edits turn a photo into a PNG. */
-function toPickedPhoto({ uri, width, height }: ImageFile, isPng: boolean): PickedMedia {
-  const [mime, extension] = isPng ? ['image/png', 'png'] : ['image/jpeg', 'jpg'];
+function toPickedPhoto({ uri, width, height }: ImageFile, isEdited: boolean): PickedMedia {
+  const [mime, extension] = isEdited ? ['image/png', 'png'] : ['image/jpeg', 'jpg'];
   return { uri, mime, name: `photo-${Date.now()}.${extension}`, kind: 'image', width, height };
 }
 
@@ -175,11 +176,11 @@ interface ShutterProps {
 
 function Shutter({ mode, ...props }: ShutterProps) {
   const { colors } = useTheme();
-  const label = mode === 'photo' ? 'Сделать фото' : props.isRecording ? 'Остановить' : 'Начать запись';
+  const videoLabel = props.isRecording ? 'Остановить' : 'Начать запись';
   return (
     <CaptureButton
       {...props}
-      label={label}
+      label={mode === 'photo' ? 'Сделать фото' : videoLabel}
       size={78}
       ringColor="#FFFFFF"
       discSize={60}

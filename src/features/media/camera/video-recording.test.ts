@@ -10,8 +10,11 @@ const VIDEO = { uri: 'file:///note.mp4', mime: 'video/mp4' };
 let recording: ReturnType<typeof createVideoRecording>;
 const onRecorded = vi.fn();
 const onInterrupted = vi.fn();
-/** Number of calls to `onRecorded` and to `onInterrupted`. */
-const countVideos = () => [onRecorded, onInterrupted].map(({ mock }) => mock.calls.length);
+/** Returns how many videos `onRecorded` and `onInterrupted` have received. */
+const countVideos = () => ({
+  recorded: onRecorded.mock.calls.length,
+  interrupted: onInterrupted.mock.calls.length,
+});
 const advance = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const isRecording = () => recording.store.getState().isRecording;
 const alerts = () => useAppAlertStore.getState().queue.map(({ title }) => title);
@@ -86,30 +89,33 @@ test.each([
 });
 
 test.each([
-  ['a video note', onInterrupted, 2000, [0, 1]],
-  ['a video', undefined, 2000, [1, 0]],
-  ['a video that is about to start', undefined, 100, [0, 0]],
-])('a call ends %s', async (_what, interruptedHandler, ms, expectedCounts) => {
-  recording = createVideoRecording(interruptedHandler);
-  const { open } = createRecorder({ readyMs: 500 });
-  void recording.start(open, onRecorded);
-  await advance(ms);
-  useCallStore.getState().set({ phase: 'incoming' });
-  await advance(1000);
-  expect(isRecording()).toBe(false);
-  expect(countVideos()).toEqual(expectedCounts);
+  ['a video note', onInterrupted, 2000, { recorded: 0, interrupted: 1 }],
+  ['a video', undefined, 2000, { recorded: 1, interrupted: 0 }],
+  ['a video that is about to start', undefined, 100, { recorded: 0, interrupted: 0 }],
+])(
+  'a call ends %s, but not what is recorded deliberately during the call',
+  async (_what, interruptedHandler, ms, expectedCounts) => {
+    recording = createVideoRecording(interruptedHandler);
+    const { open } = createRecorder({ readyMs: 500 });
+    void recording.start(open, onRecorded);
+    await advance(ms);
+    useCallStore.getState().set({ phase: 'incoming' });
+    await advance(1000);
+    expect(isRecording()).toBe(false);
+    expect(countVideos()).toEqual(expectedCounts);
 
-  await advance(60_000);
-  void recording.start(createRecorder().open, onRecorded); // deliberately, during the call
-  useCallStore.getState().set({ phase: 'active' });
-  await advance(2000);
-  expect(isRecording()).toBe(true);
-  expect(countVideos()).toEqual(expectedCounts);
-});
+    await advance(60_000);
+    void recording.start(createRecorder().open, onRecorded); // deliberately, during the call
+    useCallStore.getState().set({ phase: 'active' });
+    await advance(2000);
+    expect(isRecording()).toBe(true);
+    expect(countVideos()).toEqual(expectedCounts);
+  },
+);
 
 test.each([
-  ['delivered', undefined, [1, 0]],
-  ['not sent without being reviewed', onInterrupted, [0, 1]],
+  ['delivered', undefined, { recorded: 1, interrupted: 0 }],
+  ['not sent without being reviewed', onInterrupted, { recorded: 0, interrupted: 1 }],
 ])('hiding a recording ends it, and the video is %s', async (_how, interruptedHandler, expectedCounts) => {
   recording = createVideoRecording(interruptedHandler);
   void recording.start(createRecorder().open, onRecorded);
@@ -122,8 +128,8 @@ test.each([
 });
 
 test.each([
-  ['a video is delivered', undefined, [1, 0]],
-  ['a video note is not sent without being reviewed', onInterrupted, [0, 1]],
+  ['a video is delivered', undefined, { recorded: 1, interrupted: 0 }],
+  ['a video note is not sent without being reviewed', onInterrupted, { recorded: 0, interrupted: 1 }],
 ])('when the microphone is lost, %s', async (_what, interruptedHandler, expectedCounts) => {
   recording = createVideoRecording(interruptedHandler);
   const { open, recorder } = createRecorder();

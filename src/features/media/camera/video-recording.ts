@@ -33,7 +33,7 @@ export type VideoRecording = ReturnType<typeof createVideoRecording>;
 export function createVideoRecording(onInterrupted?: OnRecorded) {
   const store = createStore<VideoRecordingState>()(() => IDLE);
   /** False if the screen was closed, or a call came in, before the recorder was ready. */
-  let isWaitingForVideo = false;
+  let shouldRecord = false;
   let recorder: VideoRecorder | null = null;
   let timer: ReturnType<typeof setInterval> | undefined;
   let stopListening = () => {};
@@ -51,24 +51,24 @@ export function createVideoRecording(onInterrupted?: OnRecorded) {
     store.setState(IDLE);
   }
 
-  async function trackRecording(started: VideoRecorder, onRecorded: OnRecorded) {
+  async function trackRecording(newRecorder: VideoRecorder, onRecorded: OnRecorded) {
     const startedAt = performance.now();
     const elapsedMs = () => performance.now() - startedAt;
-    recorder = started;
+    recorder = newRecorder;
     isInterrupted = false;
     useVideoNotePlaybackStore.getState().play('recording'); // stops other playback, which would be recorded
     store.setState({ isRecording: true, elapsedMs: 0 });
     stopListening = combineCleanups(onCallStart(interrupt), addUnsavedWork());
     timer = setInterval(() => store.setState({ elapsedMs: elapsedMs() }), TICK_MS);
     try {
-      const video = await started.video;
-      if (recorder !== started) return;
+      const video = await newRecorder.video;
+      if (recorder !== newRecorder) return;
       const durationSeconds = Math.round(elapsedMs() / 1000);
       reset();
       const callback = onInterrupted && (isInterrupted || video.isCutOff) ? onInterrupted : onRecorded;
       callback(video, durationSeconds);
     } catch (error) {
-      if (recorder !== started) return;
+      if (recorder !== newRecorder) return;
       reset();
       alertError('Не удалось записать', error);
     }
@@ -80,7 +80,7 @@ export function createVideoRecording(onInterrupted?: OnRecorded) {
 
   /** Call when the screen closes. Discards a recording that is running or about to start. */
   function dispose() {
-    isWaitingForVideo = false;
+    shouldRecord = false;
     if (!recorder) return;
     const lastRecorder = recorder;
     reset();
@@ -102,21 +102,21 @@ export function createVideoRecording(onInterrupted?: OnRecorded) {
     async start(open: () => Promise<VideoRecorder | null>, onRecorded: OnRecorded) {
       if (store.getState().isStarting || recorder) return;
       store.setState({ isStarting: true });
-      isWaitingForVideo = true;
+      shouldRecord = true;
       const wasInCall = isInCall();
       try {
-        const started = await open();
-        if (isInCall() && !wasInCall) isWaitingForVideo = false;
-        if (started && isWaitingForVideo) void trackRecording(started, onRecorded);
-        else if (started) discard(started);
-        else if (isWaitingForVideo) {
+        const newRecorder = await open();
+        if (isInCall() && !wasInCall) shouldRecord = false;
+        if (newRecorder && shouldRecord) void trackRecording(newRecorder, onRecorded);
+        else if (newRecorder) discard(newRecorder);
+        else if (shouldRecord) {
           appAlert(
             'Нет доступа',
             'Разрешите доступ к микрофону в настройках устройства, чтобы снимать видео.',
           );
         }
       } catch (error) {
-        if (isWaitingForVideo) alertError('Не удалось начать запись', error);
+        if (shouldRecord) alertError('Не удалось начать запись', error);
       } finally {
         store.setState({ isStarting: false });
       }

@@ -36,7 +36,7 @@ test.each([
   [3000, 4000, { height: 1280 }],
   [1280, 720, {}],
   [null, null, {}],
-])('a photo of %j × %j is resized to %j', async (width, height, size) => {
+])('only photos larger than 1280 pixels are resized: %j × %j to %j', async (width, height, size) => {
   const photo = { uri: 'blob:photo', mime: 'image/png', width, height };
   expect(await compressImageForSend(photo)).toMatchObject({ uri: 'blob:small', mime: 'image/jpeg' });
   expect(encodeImage).toHaveBeenCalledWith('blob:photo', { ...size, quality: 0.75 });
@@ -63,10 +63,13 @@ test.each<[Partial<VideoFrame>, object]>([
   ],
   [{ hasSound: null }, { ...PREVIEWS, durationSeconds: 5 }],
   [{ durationSeconds: 0, hasSound: false }, PREVIEWS],
-])('a video with %j is sent with %j', async (video, extras) => {
-  takeVideoFrame.mockResolvedValue({ ...frame, ...video });
-  expect(await makeVideoThumbs('blob:video')).toEqual(extras);
-});
+])(
+  'only silent videos of up to 15 seconds are sent as GIFs: one with %j is sent with %j',
+  async (video, extras) => {
+    takeVideoFrame.mockResolvedValue({ ...frame, ...video });
+    expect(await makeVideoThumbs('blob:video')).toEqual(extras);
+  },
+);
 
 test('a video without a frame is sent without previews', async () => {
   takeVideoFrame.mockResolvedValueOnce(null).mockRejectedValueOnce(new Error('video frame timed out'));
@@ -146,7 +149,7 @@ test.each([
   ['an edited album of nine', 0, 3, 9, 1, 'Не больше 10 файлов'],
   ['an older album of twelve', 0, 1, 12, 0, 'Не больше 10 файлов'],
 ])(
-  '%s: %d staged and %d added files, with %d already sent, leave %d staged',
+  '%s: %d staged and %d added files, with %d already sent, leave %d staged (toast: %s)',
   (_, stagedCount, addedCount, sentCount, expectedCount, message) => {
     useMediaToastStore.getState().hide();
     const files = Array.from({ length: stagedCount + addedCount }, (_, index) =>

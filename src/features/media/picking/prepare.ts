@@ -34,7 +34,7 @@ async function prepare(staged: StagedAttachment): Promise<OutgoingAttachment> {
 
 const preparedFiles = new WeakMap<StagedAttachment, Promise<OutgoingAttachment>>();
 
-/** Prepares all files in parallel. Never rejects: what cannot be created is left out. */
+/** Prepares all files in parallel. Never rejects: previews that cannot be created are left out. */
 const prepareAll = (files: StagedAttachment[]): Promise<OutgoingAttachment[]> =>
   Promise.all(
     files.map((staged) => {

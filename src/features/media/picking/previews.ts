@@ -3,7 +3,7 @@ import { encodeImage, encodeImageAsBase64 } from '@/platform/image-processing';
 import { takeVideoFrame } from '@/platform/video-frame';
 import { createDevLogger } from '@/tools/dev-logger';
 
-const MAX_SIDE = 1280;
+const MAX_PHOTO_SIDE = 1280;
 const PHOTO_QUALITY = 0.75;
 const THUMB = { width: 16, quality: 0.4 };
 const POSTER = { width: 200, quality: 0.55 };
@@ -21,8 +21,8 @@ export interface ImageReference {
 }
 
 function getResizeOptions(width: number | null, height: number | null) {
-  if (!width || !height || Math.max(width, height) <= MAX_SIDE) return {};
-  return width >= height ? { width: MAX_SIDE } : { height: MAX_SIDE };
+  if (!width || !height || Math.max(width, height) <= MAX_PHOTO_SIDE) return {};
+  return width >= height ? { width: MAX_PHOTO_SIDE } : { height: MAX_PHOTO_SIDE };
 }
 
 /** Returns the photo as it will be sent, or the original if it cannot be encoded. GIFs stay animated. */
@@ -46,7 +46,7 @@ async function captureFrame(uri: string, maxSide: number) {
 /** Returns a tiny JPEG in base64, which is displayed blurred until the image or video has loaded. */
 export async function makeMediaThumb({ uri, kind }: { uri: string; kind: string }): Promise<string | null> {
   try {
-    const source = kind === 'video' ? (await captureFrame(uri, 64))?.uri : uri;
+    const source = kind === 'video' ? (await captureFrame(uri, /* maxSide */ 64))?.uri : uri;
     return source ? await encodeImageAsBase64(source, THUMB) : null;
   } catch (error) {
     log('thumb skipped', { error: String(error) });
@@ -59,7 +59,7 @@ export type VideoExtras = Pick<OutgoingAttachment, 'thumb' | 'poster' | 'duratio
 /** Returns the previews and details that are sent with a video, except those that cannot be created. */
 export async function makeVideoThumbs(uri: string): Promise<VideoExtras> {
   try {
-    const frame = await captureFrame(uri, 400);
+    const frame = await captureFrame(uri, /* maxSide */ 400);
     if (!frame) return {};
     const thumb = await encodeImageAsBase64(frame.uri, THUMB).catch(() => null);
     const poster = await encodeImageAsBase64(frame.uri, POSTER).catch(() => null);

@@ -64,15 +64,18 @@ test.each([
   [2600, {}, 3],
   [2600, { cancelled: true }, null],
   [2600, { cancelled: true, locked: true }, null],
-])('a button held for %d ms and released with %j sends %j seconds', async (ms, options, durationSeconds) => {
-  await holdFor(ms);
-  release(options);
-  await advance(0);
-  expect(stop).toHaveBeenCalledOnce();
-  expect(isRecording()).toBe(false);
-  if (durationSeconds === null) expect(onSend).not.toHaveBeenCalled();
-  else expect(onSend).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ durationSeconds }));
-});
+])(
+  'a button held for %d ms and released with %j sends a message of %j seconds (null: none)',
+  async (ms, options, durationSeconds) => {
+    await holdFor(ms);
+    release(options);
+    await advance(0);
+    expect(stop).toHaveBeenCalledOnce();
+    expect(isRecording()).toBe(false);
+    if (durationSeconds === null) expect(onSend).not.toHaveBeenCalled();
+    else expect(onSend).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ durationSeconds }));
+  },
+);
 
 test.each([
   ['the same user', () => {}, 1],

@@ -61,7 +61,10 @@ export function createVoiceRecording(
 ) {
   const store = createStore<VoiceState>()(() => IDLE);
   let holdTimer: ReturnType<typeof setTimeout> | undefined;
-  /** What to do with a recorder once it has started. */
+  /**
+   * What to do with a recorder once it has started. With 'send', the button was released before that, so
+   * there is nothing to send.
+   */
   let startAction: 'drop' | 'send' | 'hold' | 'lock' = 'drop';
   let isStarting = false;
   let recorder: AudioRecorder | null = null;
@@ -165,10 +168,11 @@ export function createVoiceRecording(
     stopListening();
     store.setState(IDLE);
     const waveform = buildWaveformFromMeteringSamples(samples);
-    const shouldSend = send && durationMs >= MIN_DURATION_MS;
-    if (send && !shouldSend && startDelayMs + durationMs >= MIN_DURATION_MS) showLateMicrophoneToast();
+    const isTooShort = durationMs < MIN_DURATION_MS;
+    const startedTooLate = isTooShort && startDelayMs + durationMs >= MIN_DURATION_MS;
+    if (send && startedTooLate) showLateMicrophoneToast();
     const uri = await lastRecorder.stop().catch(() => null);
-    if (!shouldSend) return;
+    if (!send || isTooShort) return;
     if (uri) onMessage({ uri, waveform, durationSeconds: Math.round(durationMs / 1000) });
     else appAlert('Не удалось отправить голосовое сообщение');
   }
