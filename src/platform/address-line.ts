@@ -13,5 +13,5 @@ export function formatAddressLine({
 }: AddressParts): string | null {
   const house = [street, streetNumber].filter(Boolean).join(', ');
   const parts = [city || subregion || region, house || name].filter(Boolean);
-  return [...new Set(parts)].join(', ') || null;
+  return [...new Set(parts)].join(', ') || null; // a location without a street may be named after its city
 }

@@ -3,6 +3,7 @@ import { activateKeepAwakeAsync, deactivateKeepAwake } from 'expo-keep-awake';
 import { applyBaseAudioMode, applyRecordingAudioMode } from './audio-mode';
 import type { AudioRecorder } from './audio-recorder-types';
 
+// The native recorder expects the options for Android next to the common ones, not nested as in the preset.
 const { android, ios: _ios, web: _web, ...common } = RecordingPresets.HIGH_QUALITY!;
 const OPTIONS = { ...common, ...android, isMeteringEnabled: true };
 

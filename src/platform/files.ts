@@ -25,7 +25,7 @@ export function readTextSync(path: string): string | null {
 
 /** Reads the first bytes of a cached file synchronously. Null for all other files, and always in browsers. */
 export function readStartSync(uri: string, length: number): Uint8Array | null {
-  const cacheFolder = cachePath('-').slice(0, -1);
+  const cacheFolder = cachePath('-').slice(0, -1); // with a slash at the end
   if (!uri.startsWith(cacheFolder)) return null;
   try {
     const handle = new File(uri).open(FileMode.ReadOnly);

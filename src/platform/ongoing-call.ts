@@ -87,7 +87,7 @@ async function show({ name, isVideo }: Call) {
     body: isVideo ? 'Видеозвонок' : 'Звонок',
     android: { channelId: ID, smallIcon: ICON, asForegroundService: true, ongoing: true, autoCancel: false },
   });
-  endService = endThisService;
+  endService = endThisService; // only now: after an error, returning to the app tries again
 }
 
 async function hide() {

@@ -1,5 +1,6 @@
 /**
- * A browser short of space may otherwise delete everything, even keys and unsent texts. Some ask the user.
+ * Asks the browser to keep the app's data when it needs space. Otherwise it may delete everything, even keys
+ * and unsent texts. Some browsers ask the user.
  */
 export function requestPersistentStorage() {
   navigator.storage?.persist?.().catch(() => {}); // then nothing changes

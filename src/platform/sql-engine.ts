@@ -10,7 +10,7 @@ import { type BatchOptions, checkPrecondition, type SqlStep, type SqlValue } fro
 
 const MAX_INT32 = 2 ** 31 - 1;
 
-/** Starts with the first call, and again after a failure. */
+/** Returns a function that calls `start` only once, and again only after a failure. */
 function startOnce<T>(start: () => Promise<T>): () => Promise<T> {
   let started: Promise<T> | null = null;
   return () => {

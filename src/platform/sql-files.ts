@@ -66,7 +66,7 @@ async function deleteIncompleteFiles() {
   }
 }
 
-/** The tab that used them before releases them within a moment. */
+/** The tab that used the files before releases them within a moment, so opening them is retried. */
 const OPEN_ATTEMPTS = 50;
 const OPEN_RETRY_MS = 50;
 

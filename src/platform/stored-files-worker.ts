@@ -268,13 +268,16 @@ async function send(
   });
 }
 
-async function withAbortSignal<T>(number: number, callback: (signal: AbortSignal) => Promise<T>): Promise<T> {
+async function withAbortSignal<T>(
+  transfer: number,
+  callback: (signal: AbortSignal) => Promise<T>,
+): Promise<T> {
   const controller = new AbortController();
-  transfers.set(number, controller);
+  transfers.set(transfer, controller);
   try {
     return await callback(controller.signal);
   } finally {
-    transfers.delete(number);
+    transfers.delete(transfer);
   }
 }
 

@@ -50,7 +50,7 @@ const LEFTOVER_FOLDERS = ['ImagePicker', 'ImageManipulator', 'Audio', 'handed-ov
 const LEFTOVER_FILE = /^(VisionCamera_|shared-|[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.mp4$)/;
 
 export function isLeftoverCopy(uri: string): boolean {
-  const cacheFolder = getPersistentFileUri('-').slice(0, -1);
+  const cacheFolder = getPersistentFileUri('-').slice(0, -1); // with a slash at the end
   if (!uri.startsWith(cacheFolder)) return false;
   const name = uri.slice(cacheFolder.length);
   return LEFTOVER_FILE.test(name) || LEFTOVER_FOLDERS.some((folder) => name.startsWith(`${folder}/`));

@@ -72,7 +72,8 @@ fileChannel.listen(({ name, file }) => {
   else storedFiles.delete(name);
 });
 
-function updateFile(name: string, size: number) {
+/** Call this after every write, and `finishWriting` after the last: only these two states are stored. */
+function updateRecord(name: string, size: number) {
   revokeUrl(name);
   storedFiles.set(name, { name, size, changedAt: Date.now() });
   if (growingFiles.has(name)) return;
@@ -93,7 +94,8 @@ function saveRecord(name: string) {
   fileChannel.send({ name, file });
 }
 
-function removeFile(name: string) {
+/** Removes the record of a file, or those of a whole folder. */
+function removeRecords(name: string) {
   for (const other of [...storedFiles.keys()]) {
     const isSameOrInside = other === name || other.startsWith(`${name}/`);
     if (!isSameOrInside) continue;
@@ -124,7 +126,7 @@ export async function openStoredFile(name: string): Promise<OpenFile> {
   await storedFilesReady;
   let { size = 0 } = await sendRequest({ op: 'open', name });
   let isWriter = !storedFiles.has(name);
-  if (isWriter) updateFile(name, size);
+  if (isWriter) updateRecord(name, size);
   return {
     size: () => storedFiles.get(name)?.size ?? size,
     read: async (offset, length) => (await sendRequest({ op: 'read', name, offset, length })).bytes!,
@@ -133,7 +135,7 @@ export async function openStoredFile(name: string): Promise<OpenFile> {
       const copy = toTransferableBytes(bytes);
       const request: FileRequest = { op: 'write', name, offset, bytes: copy };
       size = (await sendRequest(request, { transfer: [copy.buffer] })).size!;
-      updateFile(name, size);
+      updateRecord(name, size);
     },
     async close() {
       await sendRequest({ op: 'close', name });
@@ -152,7 +154,7 @@ export async function deleteStoredFile(name: string): Promise<void> {
   await sendRequest({ op: 'delete', name }).catch((error: Error) => {
     if (error.name !== 'NotFoundError') throw error;
   });
-  removeFile(name);
+  removeRecords(name);
 }
 
 /** Replaces an existing file. */
@@ -160,8 +162,8 @@ export async function moveStoredFile(name: string, to: string): Promise<void> {
   await storedFilesReady;
   await sendRequest({ op: 'move', name, to });
   const { size } = storedFiles.get(name) ?? { size: 0 };
-  removeFile(name);
-  updateFile(to, size);
+  removeRecords(name);
+  updateRecord(to, size);
   finishWriting(to);
 }
 
@@ -221,7 +223,7 @@ export async function getStoredFileUri(name: string): Promise<string | null> {
   if (!storedFiles.has(name)) return null;
   const file = await getFile(name).catch(() => null);
   if (!file) {
-    removeFile(name); // the browser has deleted it
+    removeRecords(name); // the browser has deleted it
     return null;
   }
   const newUrl = urls.get(name) ?? URL.createObjectURL(file);
@@ -277,13 +279,13 @@ export async function importFile(uri: string, name: string): Promise<void> {
   const blob = await resolveSource(uri).catch(() => {
     throw createNotFoundError();
   });
-  updateFile(name, 0);
+  updateRecord(name, 0);
   try {
     await writeBlob(name, blob);
-    updateFile(name, blob.size);
+    updateRecord(name, blob.size);
     finishWriting(name);
   } catch (error) {
-    removeFile(name);
+    removeRecords(name);
     throw isUnreadable(error as Error) ? createNotFoundError() : error;
   }
 }
@@ -310,7 +312,7 @@ export async function downloadStoredFile(
 ): Promise<number> {
   await storedFilesReady;
   const onProgress = (bytes: number) => {
-    updateFile(name, offset + bytes);
+    updateRecord(name, offset + bytes);
     options.onProgress?.(bytes);
   };
   try {
@@ -318,7 +320,7 @@ export async function downloadStoredFile(
       { op: 'fetch', name, offset, url },
       { ...options, onProgress },
     );
-    if (size !== undefined) updateFile(name, size);
+    if (size !== undefined) updateRecord(name, size);
     return status;
   } finally {
     finishWriting(name);

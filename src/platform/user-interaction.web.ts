@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react';
 
 /**
- * Returns whether the user has clicked or typed anything yet. Many pages are opened, looked at and closed.
+ * Returns whether the user has clicked or typed anything yet. Many pages are closed again without it, and do
+ * not have to load what comes next.
  */
 export function useHasInteracted(): boolean {
   const [hasInteracted, setHasInteracted] = useState(false);

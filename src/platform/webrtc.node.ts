@@ -129,7 +129,7 @@ class FakeConnection {
   };
 
   async setLocalDescription(description: Description) {
-    await null;
+    await null; // as in browsers, the state changes only after the call has returned
     const { type } = description;
     if (type === 'rollback') this.assertState(['have-local-offer'], 'rollback');
     else this.assertState(type === 'offer' ? ['stable', 'have-local-offer'] : ['have-remote-offer'], type);
