@@ -49,9 +49,9 @@ function collectReports() {
 
 test.each([
   ['["SPEAKER_PHONE","BLUETOOTH","HDMI"]', 'BLUETOOTH', ['SPEAKER', 'BLUETOOTH'], 'BLUETOOTH'],
-  ['["EARPIECE"', 'NONE', [], 'EARPIECE'],
+  ['["EARPIECE"', 'NONE', [], 'EARPIECE'], // invalid JSON
 ])(
-  'available devices %s with %s selected are reported as routes',
+  'the devices %s with %s selected are reported as the routes %j with %s selected',
   (availableAudioDeviceList, selectedAudioDevice, available, selected) => {
     const { reports, stop } = collectReports();
     changeAudioDevicesForTest({ availableAudioDeviceList, selectedAudioDevice });
@@ -72,7 +72,7 @@ test('the native module controls the sound and reports its devices immediately',
     getCallAudioRoutes: () => ({ available: ['SPEAKER', 'TV'], selected: 'TV', bluetooth: [car] }),
   });
   startRingback('SPEAKER');
-  expect([callSound.ringback, phoneState.speaker]).toEqual([false, null]);
+  expect([callSound.ringback, phoneState.speaker]).toEqual([false, null]); // in-call-audio is not used
   expect(collectReports().reports).toEqual([
     {
       available: ['SPEAKER'],

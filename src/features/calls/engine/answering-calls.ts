@@ -26,6 +26,7 @@ import {
 } from './call-session';
 import { ringDeadlineMs } from './ring-deadline';
 
+/** If the server does not end an unanswered call, ringing stops this long after its deadline. */
 const RING_SLACK_MS = 2000;
 
 export function handleIncoming(event: IncomingCallEvent) {
@@ -46,8 +47,8 @@ export function handleIncoming(event: IncomingCallEvent) {
     event,
   );
   const expiresAt = Date.parse(event.expiresAt);
-  const windowMs = expiresAt - Date.parse(call.createdAt);
-  setDeadline(session, ringDeadlineMs(expiresAt, windowMs, RING_SLACK_MS), () => {
+  const ringTimeoutMs = expiresAt - Date.parse(call.createdAt);
+  setDeadline(session, ringDeadlineMs(expiresAt, ringTimeoutMs, RING_SLACK_MS), () => {
     if (session.phase === 'incoming') finish(session, 'MISSED');
   });
   dismissIncomingCall();
@@ -55,7 +56,8 @@ export function handleIncoming(event: IncomingCallEvent) {
   if (!isAppInView()) {
     const text = call.media === 'VIDEO' ? 'Входящий видеозвонок' : 'Входящий аудиозвонок';
     void notifyIncomingCall(call.id, session.peer.name, text).then(() => {
-      if (!session.ringingEvent) void dismissCallNotification(call.id);
+      const hasStoppedRinging = !session.ringingEvent;
+      if (hasStoppedRinging) void dismissCallNotification(call.id);
     });
   }
 }
@@ -74,10 +76,10 @@ export async function answer(session: CallSession) {
   silenceTabs(session.callId);
   acquireCallLock();
   setCallPhase(session, 'connecting');
-  await failCallOnError(session, () => accept(session));
+  await failCallOnError(session, () => connectToCaller(session));
 }
 
-async function accept(session: CallSession) {
+async function connectToCaller(session: CallSession) {
   const { callId } = session;
   if (!(await captureCallMedia(session))) {
     if (isLive(session)) declineCall();

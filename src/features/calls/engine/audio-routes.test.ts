@@ -10,15 +10,15 @@ afterEach(() => {
 });
 
 test.each([
-  ['a ringing call', true, { phase: 'outgoing', media: 'AUDIO', videoEnabled: false } as const],
-  ['an active call', true, { phase: 'active', media: 'AUDIO', videoEnabled: false } as const],
-  ['a video call', false, { phase: 'active', media: 'AUDIO', videoEnabled: true } as const],
-])('during %s, holding the phone to the ear darkens the screen: %s', (_, isDark, call) => {
-  useCallStore.getState().set({ ...call, audioRoute: 'SPEAKER' });
+  ['a ringing call', true, 'SPEAKER', { phase: 'outgoing', videoEnabled: false } as const],
+  ['an active call', true, 'EARPIECE', { phase: 'active', videoEnabled: false } as const],
+  ['a video call', false, 'SPEAKER', { phase: 'active', videoEnabled: true } as const],
+])('during %s, a phone at the ear has a dark screen: %s, and uses the %s', (_, isDark, routeAtEar, call) => {
+  useCallStore.getState().set({ ...call, media: 'AUDIO', audioRoute: 'SPEAKER' });
   watchAudioRoutes();
   holdToEarForTest(true);
   expect(phoneState.isScreenDark).toBe(isDark);
-  expect(useCallStore.getState().audioRoute).toBe(isDark && call.phase === 'active' ? 'EARPIECE' : 'SPEAKER');
+  expect(useCallStore.getState().audioRoute).toBe(routeAtEar);
   holdToEarForTest(false);
   expect(phoneState.isScreenDark).toBe(false);
   expect(useCallStore.getState().audioRoute).toBe('SPEAKER');

@@ -35,11 +35,11 @@ export function watchAudioRoutes() {
   let lastReport: KnownOutputs = NO_OUTPUTS;
   stopRouteReports = subscribeRouteChanges((report: AudioRouteReport) => {
     getCallState().set(toAudioRouteState(report));
-    const next = chooseOutput(lastReport, report, getCallState());
+    const nextOutput = chooseOutput(lastReport, report, getCallState());
     lastReport = report;
-    if (!next) return;
-    if ('deviceId' in next) applyBluetoothDevice(next.deviceId);
-    else applyRoute(next.route);
+    if (!nextOutput) return;
+    if ('deviceId' in nextOutput) applyBluetoothDevice(nextOutput.deviceId);
+    else applyRoute(nextOutput.route);
   });
 }
 
@@ -56,7 +56,8 @@ function createProximityHandler() {
     const { phase, media, videoEnabled, audioRoute } = getCallState();
     const hasVideo = media !== 'AUDIO' || videoEnabled;
     darkenScreen(isNear && !hasVideo);
-    if ((phase !== 'active' && phase !== 'connecting') || hasVideo) return;
+    const canSwitchSpeaker = !hasVideo && (phase === 'active' || phase === 'connecting');
+    if (!canSwitchSpeaker) return;
     if (isNear && audioRoute === 'SPEAKER') {
       applyRoute('EARPIECE');
       shouldRestoreSpeaker = true;

@@ -60,7 +60,10 @@ export function showReconnecting(session: CallSession) {
   playReconnectingSound();
 }
 
-/** Shows the call as active, and repeats the media state, because the other side may have missed changes. */
+/**
+ * Shows the call as active here and on the other side. Repeats the media state, because the other side may
+ * have missed changes.
+ */
 export function markCallConnected(session: CallSession) {
   sendCallState(session, 'CONNECTED');
   sendMediaState(session);

@@ -44,7 +44,8 @@ export async function toggleCamera() {
 
 async function setCameraEnabled(session: CallSession, videoEnabled: boolean) {
   const hasTrack = (session.localStream?.getVideoTracks().length ?? 0) > 0;
-  if (!videoEnabled || hasTrack) setVideoEnabled(session.localStream, videoEnabled);
+  const needsCamera = videoEnabled && !hasTrack;
+  if (!needsCamera) setVideoEnabled(session.localStream, videoEnabled);
   else if (!(await addCamera(session))) return;
   if (videoEnabled && getCallState().audioRoute === 'EARPIECE') applyRoute('SPEAKER');
   getCallState().set({ videoEnabled });
@@ -93,9 +94,9 @@ export const switchMicrophoneDevice = () =>
     if (!track) return;
     if (!isLive(session)) return stopTrack(track);
     track.enabled = getCallState().micEnabled;
-    for (const previous of localStream.getAudioTracks()) {
-      localStream.removeTrack(previous);
-      stopTrack(previous);
+    for (const oldTrack of localStream.getAudioTracks()) {
+      localStream.removeTrack(oldTrack);
+      stopTrack(oldTrack);
     }
     localStream.addTrack(track);
     await peerConnection.replaceSentTrack(track);
@@ -108,7 +109,8 @@ const hasLostDevice = (session: CallSession, kind: 'audio' | 'video') =>
 /** Replaces a lost microphone, or shows it as off on both sides if there is no other. */
 async function replaceLostMicrophone(session: CallSession) {
   if (hasLostDevice(session, 'audio')) await switchMicrophoneDevice();
-  if (hasLostDevice(session, 'audio') && getCallState().micEnabled) toggleMicrophone();
+  const isReplaced = !hasLostDevice(session, 'audio');
+  if (!isReplaced && getCallState().micEnabled) toggleMicrophone();
 }
 
 onDeviceLost((kind) => {

@@ -39,6 +39,7 @@ vi.mock('@/platform/audio-player', () => ({
 }));
 
 const ICE = { iceServers: [], iceTransportPolicy: 'all' };
+/** The latest incoming call. Some responses refer to it as the call that the server already has. */
 let otherCallId: string = randomUUID();
 const BORIS = { id: 'boris', name: 'Борис', avatarUri: null };
 
@@ -58,7 +59,7 @@ function takeAlerts() {
   return queue;
 }
 
-let finished: LocalCallRecord[] = [];
+let finishedCalls: LocalCallRecord[] = [];
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -80,8 +81,8 @@ beforeEach(() => {
     if (!isServerReachable) throw new TypeError('Network request failed');
     return Response.json({ ok: false, reason: 'BUSY' });
   });
-  finished = [];
-  setFinishedCallListener((record) => finished.push(record));
+  finishedCalls = [];
+  setFinishedCallListener((record) => finishedCalls.push(record));
 });
 
 afterEach(() => {
@@ -128,7 +129,7 @@ test('an outgoing call rings, connects and is hung up', async () => {
   await advance(0);
   emitForCall('call.ringing'); // late, from a second device
   expect(callState().phase).toBe('connecting');
-  expect(takeSent()).toEqual(['call.sdp']);
+  expect(takeSent()).toEqual(['call.sdp']); // the offer
 
   emitForCall('call.sdp', { type: 'answer', sdp: 'remote answer' });
   await advance(0);
@@ -144,7 +145,7 @@ test('an outgoing call rings, connects and is hung up', async () => {
   engine.hangUp();
   expect(takeSent()).toEqual(['call.hangup']);
   expect(callState()).toMatchObject({ phase: 'ended', endReason: 'HANGUP', localStream: null });
-  expect(finished).toMatchObject([
+  expect(finishedCalls).toMatchObject([
     { peerUserId: 'boris', isOutgoing: true, outcome: 'COMPLETED', durationSeconds: 65 },
   ]);
 });
@@ -166,7 +167,7 @@ test('no call is placed while offline or during another call', async () => {
   await engine.dialPhoneNumber('+79990000000', 'AUDIO');
   setOnlineForTest(true);
   expect(takeAlerts().map(({ title }) => title)).toEqual(['Не удалось позвонить', 'Не удалось позвонить']);
-  expect([callState().phase, takeSent(), finished]).toEqual(['idle', [], []]);
+  expect([callState().phase, takeSent(), finishedCalls]).toEqual(['idle', [], []]);
 
   await connectCall();
   takeSent();
@@ -225,7 +226,7 @@ test('an incoming call can be answered, also by calling back from the same chat'
   connection().changeIceState('connected');
   expect(callState().phase).toBe('active');
   emitForCall('call.ended', { reason: 'HANGUP' });
-  expect(finished).toMatchObject([{ callId, isOutgoing: false, outcome: 'COMPLETED' }]);
+  expect(finishedCalls).toMatchObject([{ callId, isOutgoing: false, outcome: 'COMPLETED' }]);
 });
 
 test.each([
@@ -237,18 +238,18 @@ test.each([
   responses['call.invite'] = response;
   await engine.startCall('chat', BORIS, 'AUDIO');
   expect(callState()).toMatchObject({ phase: 'ended', endReason: reason });
-  expect(finished).toMatchObject([{ outcome: reason, durationSeconds: null }]);
+  expect(finishedCalls).toMatchObject([{ outcome: reason, durationSeconds: null }]);
 });
 
 test('no call is placed over a dead connection, even if the browser has not noticed', async () => {
   isServerReachable = false;
   await engine.startCall('chat', BORIS, 'AUDIO');
   const dialling = engine.dialPhoneNumber('+79990000000', 'AUDIO');
-  await advance(1000); // allows for a brief dropout
+  await advance(1000); // the request is repeated once
   await dialling;
   expect(takeSent()).toEqual([]); // an invite would ring after the reconnect
   expect(takeAlerts().map(({ title }) => title)).toEqual(['Не удалось позвонить', 'Не удалось позвонить']);
-  expect([callState().phase, finished]).toEqual(['idle', []]);
+  expect([callState().phase, finishedCalls]).toEqual(['idle', []]);
 });
 
 test('unconfirmed invites are cancelled, unconfirmed declines resent, and declined calls stay silent', async () => {
@@ -261,7 +262,7 @@ test('unconfirmed invites are cancelled, unconfirmed declines resent, and declin
   engine.declineCall();
   await advance(0);
   expect(takeSent()).toEqual(['call.decline', 'call.decline']);
-  ring('AUDIO', otherCallId); // on the next connection
+  ring('AUDIO', otherCallId); // the server repeats the event on the next connection
   expect(callState().phase).toBe('ended');
 });
 
@@ -269,7 +270,7 @@ test('a user who is in a call on another device gets an alert, and nothing is ad
   responses['call.invite'] = { ok: false, error: 'IN_CALL' };
   await engine.startCall('chat', BORIS, 'AUDIO');
   expect(takeAlerts().map(({ message }) => message)).toEqual(['Вы уже разговариваете на другом устройстве']);
-  expect([callState().phase, finished]).toEqual(['idle', []]);
+  expect([callState().phase, finishedCalls]).toEqual(['idle', []]);
 });
 
 test('a call left behind by a closed page does not block a new one', async () => {
@@ -334,7 +335,7 @@ test('a call that ends during any async step does not affect the next call', asy
     expect(takeSent(), step).toEqual([]);
     expect(callState().phase).toBe('incoming');
     expect(countOpenTracks(), step).toBe(0);
-    expect(finished.splice(0)).toHaveLength(1);
+    expect(finishedCalls.splice(0)).toHaveLength(1);
     engine.forceEndCall();
     devices.reset();
     responses[step] = response;
@@ -353,7 +354,7 @@ test('two users who call each other end up in the one call that the server keeps
   });
   expect(countOpenTracks()).toBe(1);
   engine.hangUp();
-  expect(finished).toMatchObject([{ callId: otherCallId, isOutgoing: false }]);
+  expect(finishedCalls).toMatchObject([{ callId: otherCallId, isOutgoing: false }]);
 });
 
 test('a call rings until its deadline, and has 30 seconds to connect once answered', async () => {
@@ -492,7 +493,7 @@ test('a number without a user is busy', async () => {
   await placeCall(); // must not end with the number's busy signal
   await advance(3000);
   expect(callState().phase).toBe('outgoing');
-  expect(finished).toEqual([]);
+  expect(finishedCalls).toEqual([]);
 });
 
 test('the camera can be switched on and off during a call, and is released while off', async () => {
@@ -541,7 +542,7 @@ test('a lost microphone is replaced, or shown as off if there is no other', asyn
 test('a lost camera is shown as off, and the next tap opens another one', async () => {
   await connectCall('VIDEO');
   const camera = () => devices.tracks.findLast(({ kind }) => kind === 'video')!;
-  const expectCameraLost = async () => {
+  const expectCameraOffUntilTapped = async () => {
     await advance(0);
     expect([takeSent(), countOpenTracks(), callState().videoEnabled]).toEqual([
       ['call.media_update'],
@@ -556,15 +557,15 @@ test('a lost camera is shown as off, and the next tap opens another one', async 
   await engine.flipCamera(); // the new camera is watched too
   takeSent();
   camera().disconnect();
-  await expectCameraLost();
+  await expectCameraOffUntilTapped();
   devices.beforeCapture = async () => {
     devices.beforeCapture = async () => {};
-    throw new Error('neither opens');
+    throw new Error('the other camera does not open');
   };
   await engine.flipCamera();
-  await expectCameraLost();
+  await expectCameraOffUntilTapped();
 
-  devices.beforeCapture = () => Promise.reject(new Error('neither opens'));
+  devices.beforeCapture = () => Promise.reject(new Error('no camera opens'));
   await Promise.all([engine.flipCamera(), engine.toggleCamera()]); // switching the camera off must not open another one
   expect([countOpenTracks(), callState().videoEnabled]).toEqual([1, false]);
 });
@@ -578,16 +579,16 @@ test('a video call without a camera continues with audio', async () => {
 test('announced video that does not arrive is renegotiated twice', async () => {
   await connectCall();
   takeSent();
-  const offers = () => takeSent().filter((event) => event === 'call.sdp').length;
+  const countOffers = () => takeSent().filter((event) => event === 'call.sdp').length;
   emitForCall('call.media_update', { audioEnabled: true, videoEnabled: true });
   for (const expected of [1, 1, 0, 0]) {
     await advance(4000);
-    expect(offers()).toBe(expected);
+    expect(countOffers()).toBe(expected);
     emitForCall('call.sdp', { type: 'answer', sdp: 'remote answer' });
     await advance(0);
   }
   emitForCall('call.media_update', { audioEnabled: true, videoEnabled: true });
   connection().receive(new FakeTrack('video'), new FakeStream());
   await advance(4000);
-  expect(offers()).toBe(0);
+  expect(countOffers()).toBe(0);
 });

@@ -36,11 +36,11 @@ test('cameras that are off or replaced are released', async () => {
   setVideoEnabled(stream, false);
   stream.addTrack((await captureCameraTrack())!);
   expect(await switchCamera(stream, null)).toBe('back');
-  const running = () => devices.tracks.filter(({ readyState }) => readyState === 'live');
-  expect(running().map(({ kind, lens, enabled }) => [kind, lens, enabled])).toEqual([
+  const getLiveTracks = () => devices.tracks.filter(({ readyState }) => readyState === 'live');
+  expect(getLiveTracks().map(({ kind, lens, enabled }) => [kind, lens, enabled])).toEqual([
     ['audio', 'front', false],
     ['video', 'back', true],
   ]);
   stopStream(stream);
-  expect(running()).toEqual([]);
+  expect(getLiveTracks()).toEqual([]);
 });

@@ -79,13 +79,13 @@ export async function switchCamera(
 ): Promise<Lens | null> {
   const track = stream?.getVideoTracks()[0];
   if (!stream || !track) return null;
-  const switched = await switchCameraLens(track, VIDEO);
-  if (!switched) return null;
-  if (switched.track !== track) {
-    watchForLoss(switched.track);
+  const newCamera = await switchCameraLens(track, VIDEO);
+  if (!newCamera) return null;
+  if (newCamera.track !== track) {
+    watchForLoss(newCamera.track);
     stream.removeTrack(track);
-    stream.addTrack(switched.track);
-    await connection?.replaceSentTrack(switched.track);
+    stream.addTrack(newCamera.track);
+    await connection?.replaceSentTrack(newCamera.track);
   }
-  return switched.lens;
+  return newCamera.lens;
 }

@@ -5,8 +5,8 @@ import { CallPeerConnection, type PeerConnectionCallbacks } from './call-peer';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** One side of a call, with a log of its callbacks and the fake connection under it. */
-function connect(polite = false) {
+/** Creates one side of a call, with a log of its callbacks and the fake connection under it. */
+function createSide(side: 'caller' | 'callee') {
   const events: string[] = [];
   const callbacks: PeerConnectionCallbacks = {
     onLocalCandidate: ({ candidate }) => events.push(`candidate ${candidate}`),
@@ -17,14 +17,15 @@ function connect(polite = false) {
     onFailed: () => events.push('failed'),
     onNegotiationOffer: (sdp) => events.push(sdp),
   };
-  const peer = new CallPeerConnection({ iceServers: [], iceTransportPolicy: 'all' }, callbacks, polite);
+  const isPolite = side === 'callee';
+  const peer = new CallPeerConnection({ iceServers: [], iceTransportPolicy: 'all' }, callbacks, isPolite);
   const takeEvents = () => events.splice(0);
   return { peer, connection: connections.at(-1)!, takeEvents };
 }
 
 /** A caller whose offer has been answered. */
 async function connectCaller() {
-  const caller = connect();
+  const caller = createSide('caller');
   await caller.peer.createOffer();
   await caller.peer.acceptAnswer('answer');
   caller.connection.changeIceState('connected');
@@ -77,7 +78,7 @@ test('a connection is given up after a minute, however often it fails meanwhile'
 });
 
 test('the callee sends one offer of its own as soon as it is connected', async () => {
-  const { peer, connection, takeEvents } = connect(true);
+  const { peer, connection, takeEvents } = createSide('callee');
   await peer.acceptOffer('offer');
   connection.changeIceState('connected');
   connection.changeIceState('completed');
@@ -86,13 +87,13 @@ test('the callee sends one offer of its own as soon as it is connected', async (
 });
 
 test('candidates wait for the description they belong to', async () => {
-  const { peer, connection } = connect(true);
-  const arrived = () => connection.candidates.map(({ candidate }) => candidate);
+  const { peer, connection } = createSide('callee');
+  const addedCandidates = () => connection.candidates.map(({ candidate }) => candidate);
   await peer.addRemoteCandidate({ candidate: 'a' });
   await peer.addRemoteCandidate({ candidate: 'b' });
-  expect(arrived()).toEqual([]);
+  expect(addedCandidates()).toEqual([]);
   await peer.acceptOffer('offer');
-  expect(arrived()).toEqual(['a', 'b']);
+  expect(addedCandidates()).toEqual(['a', 'b']);
 
   const order: string[] = [];
   const { setRemoteDescription, addIceCandidate } = connection;
@@ -111,7 +112,7 @@ test('candidates wait for the description they belong to', async () => {
 
 test("when both sides offer at the same time, the caller's offer wins and the callee offers again", async () => {
   const caller = await connectCaller();
-  const callee = connect(true);
+  const callee = createSide('callee');
   await callee.peer.acceptOffer('offer');
   caller.takeEvents();
 
@@ -136,7 +137,7 @@ test('an unanswered offer is sent again after a lost connection, because it may 
 });
 
 test('an offer that arrives while another is being created waits for it', async () => {
-  const { peer, connection } = connect(true);
+  const { peer, connection } = createSide('callee');
   await peer.acceptOffer('offer');
   const ownOffer = peer.renegotiate();
   const answer = peer.acceptOffer('offer of the caller');
@@ -146,7 +147,7 @@ test('an offer that arrives while another is being created waits for it', async 
 });
 
 test('the first offer includes all earlier tracks, and a track added after it waits for the answer', async () => {
-  const { peer, connection, takeEvents } = connect();
+  const { peer, connection, takeEvents } = createSide('caller');
   const addCamera = () =>
     peer.addTrackAndRenegotiate(new FakeTrack('video') as never, new FakeStream() as never);
   await addCamera();
@@ -164,7 +165,7 @@ test('the first offer includes all earlier tracks, and a track added after it wa
 });
 
 test('the callee sends its tracks only once the first offer has arrived', async () => {
-  const { peer, connection, takeEvents } = connect(true);
+  const { peer, connection, takeEvents } = createSide('callee');
   const stream = new FakeStream([new FakeTrack('audio')]);
   peer.addLocalStream(stream as never);
   const camera = new FakeTrack('video');
@@ -189,21 +190,24 @@ test('an unanswered offer is repeated after ten seconds', async () => {
 
 test('a camera switched back on reuses its sender without a new offer', async () => {
   const { peer, connection, takeEvents } = await connectCaller();
-  const [first, second] = [new FakeTrack('video'), new FakeTrack('video')];
+  const [oldTrack, newTrack] = [new FakeTrack('video'), new FakeTrack('video')];
   const add = (track: FakeTrack) => peer.addTrackAndRenegotiate(track as never, new FakeStream() as never);
-  await add(first);
+  await add(oldTrack);
   await peer.acceptAnswer('answer');
   expect(takeEvents()).toEqual(['connected', 'offer 2']);
-  first.stop();
-  await add(second);
-  expect(connection.getSenders().map(({ track }) => track)).toEqual([second]);
+  oldTrack.stop();
+  await add(newTrack);
+  expect(connection.getSenders().map(({ track }) => track)).toEqual([newTrack]);
   expect(takeEvents()).toEqual([]);
 });
 
 test('only a live, unmuted video track counts as remote video', () => {
-  const { peer, connection, takeEvents } = connect();
+  const { peer, connection, takeEvents } = createSide('caller');
   const [stream, video] = [new FakeStream(), new FakeTrack('video')];
-  const hasVideoAfter = (change: Partial<FakeTrack>) => Object.assign(video, change) && peer.hasRemoteVideo();
+  const hasVideoAfter = (change: Partial<FakeTrack>) => {
+    Object.assign(video, change);
+    return peer.hasRemoteVideo();
+  };
   connection.receive(new FakeTrack('audio'), stream);
   expect(peer.hasRemoteVideo()).toBe(false);
   connection.receive(video, stream);

@@ -46,6 +46,7 @@ export class CallPeerConnection {
   private reportedConnected = false;
   private isLost = false;
   private reofferAfterAnswer = false;
+  /** Our latest offer restarts ICE. */
   private isRestartOffer = false;
   private closed = false;
   private reconnectingTimer: Timer | null = null;
@@ -119,8 +120,7 @@ export class CallPeerConnection {
         await this.pc.setLocalDescription({ type: 'rollback' });
         this.reofferAfterAnswer = true;
       }
-      await this.pc.setRemoteDescription({ type: 'offer', sdp });
-      await this.flushPendingCandidates();
+      await this.applyRemoteDescription({ type: 'offer', sdp });
       this.sendPendingStream();
       const answer = await this.pc.createAnswer();
       await this.pc.setLocalDescription(answer);
@@ -135,8 +135,7 @@ export class CallPeerConnection {
         log('ignored an answer without a pending offer', { state: this.pc.signalingState });
         return;
       }
-      await this.pc.setRemoteDescription({ type: 'answer', sdp });
-      await this.flushPendingCandidates();
+      await this.applyRemoteDescription({ type: 'answer', sdp });
       this.scheduleReoffer();
     });
   }
@@ -272,8 +271,13 @@ export class CallPeerConnection {
     );
   }
 
-  private async flushPendingCandidates() {
+  private async applyRemoteDescription(description: RTCSessionDescriptionInit) {
+    await this.pc.setRemoteDescription(description);
     this.hasRemoteDescription = true;
+    await this.flushPendingCandidates();
+  }
+
+  private async flushPendingCandidates() {
     const candidates = this.pendingCandidates;
     this.pendingCandidates = [];
     for (const candidate of candidates) await this.addCandidateSafely(candidate);

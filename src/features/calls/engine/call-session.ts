@@ -108,7 +108,7 @@ export function setDeadline(session: CallSession, delayMs: number, onDeadline: (
  */
 export function sendCallEnd(event: string, payload: { callId: string; state?: string }) {
   ignoreCall(payload.callId);
-  // A dead socket is reopened after the first attempt.
+  // If the socket is dead, the first attempt times out and reopens it, and the second one gets through.
   void emitCall(event, payload).then((response) => response ?? emitCall(event, payload, OFFLINE_TIMEOUT_MS));
 }
 

@@ -156,8 +156,8 @@ function toIsoTime(time: number | string): string {
 }
 
 /**
- * Lets the phone ring once the app is in the background or the screen is off, and the app once it is visible
- * again.
+ * Moves a ringing call to the native call screen when the app goes to the background or the screen turns off,
+ * and back into the app once it is visible again.
  */
 function handOffRingingCall(state: 'background' | 'active') {
   const session = getLiveCall();

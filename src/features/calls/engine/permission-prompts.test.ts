@@ -14,8 +14,8 @@ vi.mock('@/platform/notifications', async (original) => ({
 
 let alertStore: typeof import('@/store/alert-store').useAppAlertStore;
 const alerts = () => alertStore.getState().queue;
-const press = (button: number) => {
-  const { onPress } = alerts()[0]!.buttons[button]!;
+const pressAlertButton = (index: number) => {
+  const { onPress } = alerts()[0]!.buttons[index]!;
   alertStore.getState().shift();
   onPress?.();
 };
@@ -30,18 +30,18 @@ async function startApp(lastPromptedAt: string) {
 const DAY_MS = 24 * 60 * 60 * 1000;
 
 test.each([
-  ['never', '', 1],
-  ['at an unreadable time', 'soon', 1],
-  ['two days ago', String(Date.now() - 2 * DAY_MS), 0],
-  ['three days ago', String(Date.now() - 3 * DAY_MS - 1), 1],
-])('notifications, last offered %s, are offered at most once per run', async (_, lastPromptedAt, times) => {
+  ['never', 1, ''],
+  ['at an unreadable time', 1, 'soon'],
+  ['two days ago', 0, String(Date.now() - 2 * DAY_MS)],
+  ['three days ago', 1, String(Date.now() - 3 * DAY_MS - 1)],
+])('notifications last offered %s are offered %i times per run', async (_, offers, lastPromptedAt) => {
   const { offerNotificationPermission } = await startApp(lastPromptedAt);
   permission = 'granted';
   await offerNotificationPermission();
   expect(alerts()).toHaveLength(0);
   permission = 'denied';
   for (let visit = 0; visit < 2; visit += 1) await offerNotificationPermission();
-  expect(alerts()).toHaveLength(times);
+  expect(alerts()).toHaveLength(offers);
 });
 
 test('the permission for full-screen calls is offered again after each answer, until it is granted', async () => {
@@ -50,7 +50,7 @@ test('the permission for full-screen calls is offered again after each answer, u
     offerFullScreenCallPermission();
     offerFullScreenCallPermission();
     expect(alerts()).toHaveLength(1);
-    press(button);
+    pressAlertButton(button);
   }
   expect(nativeModule.openFullScreenIntentSettings).toHaveBeenCalledTimes(1);
   nativeModule.canUseFullScreenIntent.mockReturnValue(true);

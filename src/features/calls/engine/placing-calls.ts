@@ -37,6 +37,7 @@ import {
 import { ringDeadlineMs } from './ring-deadline';
 import { showBusyForUnreachableNumber } from './simulated-busy-call';
 
+/** If the server does not end an unanswered call, it ends here this long after its deadline. */
 const RING_SLACK_MS = 3000;
 const SERVER_CHECK_TIMEOUT_MS = 6000;
 
@@ -111,10 +112,10 @@ async function sendInvite(session: CallSession): Promise<CallInviteAck | null> {
   const { callId, conversationId, media } = session;
   const send = () => emitCall<CallInviteAck>('call.invite', { callId, conversationId, media });
   const ack = await send();
-  if (ack?.ok !== false || ack.error !== 'IN_CALL' || !ack.existingCallId) return ack;
-  if (await isCallInOtherTab()) return ack;
+  const oldCallId = ack?.ok === false && ack.error === 'IN_CALL' && ack.existingCallId;
+  if (!oldCallId || (await isCallInOtherTab())) return ack;
   // The page of the old call was closed or reloaded while offline.
-  await emitCall('call.hangup', { callId: ack.existingCallId });
+  await emitCall('call.hangup', { callId: oldCallId });
   return isLive(session) ? send() : ack;
 }
 
@@ -140,6 +141,7 @@ function abandonCall(showAlert: () => void | Promise<void> = alertCallNotPlaced)
 const toEndReason = (error: string): CallEndReason =>
   error === 'BUSY' || error === 'UNREACHABLE' ? error : 'FAILED';
 
+/** Returns another object once the account changes, or the app switches to or from the decoy chats. */
 const getAccountScope = perAccountAndMode(() => ({}));
 
 /** Calls the user with this number, or shows the number as busy. */

@@ -24,7 +24,7 @@ export const playReconnectingSound = () =>
   });
 
 export function releaseReconnectSound() {
-  const released = player;
+  const oldPlayer = player;
   player = null;
-  ignoreErrors(() => released?.release());
+  ignoreErrors(() => oldPlayer?.release());
 }

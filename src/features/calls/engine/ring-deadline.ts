@@ -8,9 +8,12 @@ const DEFAULT_RING_MS = 30_000;
  * stays close to `windowMs`, the full ringing time, even if the device's clock is wrong.
  */
 export function ringDeadlineMs(deadlineAt: number, windowMs: number, slackMs: number): number {
-  const remaining = deadlineAt - Date.now() + slackMs;
-  if (!Number.isFinite(remaining)) return DEFAULT_RING_MS;
-  if (!Number.isFinite(windowMs) || windowMs <= 0) return Math.max(MIN_RING_MS, remaining);
+  const remainingMs = deadlineAt - Date.now() + slackMs;
+  const isDeadlineKnown = Number.isFinite(remainingMs);
+  if (!isDeadlineKnown) return DEFAULT_RING_MS;
+  const isWindowKnown = Number.isFinite(windowMs) && windowMs > 0;
+  if (!isWindowKnown) return Math.max(MIN_RING_MS, remainingMs);
   const minRingMs = Math.max(MIN_RING_MS, windowMs - CLOCK_ALLOWANCE_MS + slackMs);
-  return Math.min(windowMs + slackMs, Math.max(minRingMs, remaining));
+  const maxRingMs = windowMs + slackMs;
+  return Math.min(maxRingMs, Math.max(minRingMs, remainingMs));
 }

@@ -24,10 +24,16 @@ const unnamedBluetooth = report({ available: ['EARPIECE', 'SPEAKER', 'BLUETOOTH'
 const playingOn = (id: string) => ({ selected: 'BLUETOOTH', selectedId: id }) as const;
 const unconfirmed = { isSelectionConfirmed: false };
 
-/** Null if the sound should stay where it is. */
-type Expected = string | null;
+type TestCase = [
+  event: string,
+  /** Null if the sound should stay where it is. */
+  expected: string | null,
+  previous: AudioRouteReport | null,
+  current: AudioRouteReport,
+  call?: Partial<Parameters<typeof chooseOutput>[2]>,
+];
 
-test.each<[string, Expected, AudioRouteReport | null, AudioRouteReport, { videoEnabled?: boolean }?]>([
+test.each<TestCase>([
   ['a call starts with nothing connected', null, null, report()],
   ['a call starts with a headset and a car', 'car', null, bluetooth(HEADSET, CAR)],
   ['a call starts with a generic device and a headset', 'headset', null, bluetooth(GENERIC, HEADSET)],
@@ -84,19 +90,18 @@ test.each<[string, Expected, AudioRouteReport | null, AudioRouteReport, { videoE
     'WIRED_HEADSET',
     report({ available: ['WIRED_HEADSET', 'BLUETOOTH'] }),
     report({ available: ['WIRED_HEADSET'], ...unconfirmed }),
-    { audioRoute: 'BLUETOOTH' } as object,
+    { audioRoute: 'BLUETOOTH' },
   ],
 ])('when %s, the new output is %s', (_, expected, previous, current, call) => {
+  const hadWiredHeadset = previous?.available.includes('WIRED_HEADSET');
   const callState = {
-    audioRoute: previous?.available.includes('WIRED_HEADSET')
-      ? ('WIRED_HEADSET' as const)
-      : ('EARPIECE' as const),
+    audioRoute: hadWiredHeadset ? ('WIRED_HEADSET' as const) : ('EARPIECE' as const),
     videoEnabled: false,
     ...call,
     ...toAudioRouteState(current),
   };
-  const next = chooseOutput(previous ?? NO_OUTPUTS, current, callState);
-  expect(next && ('deviceId' in next ? next.deviceId : next.route)).toBe(expected);
+  const output = chooseOutput(previous ?? NO_OUTPUTS, current, callState);
+  expect(output && ('deviceId' in output ? output.deviceId : output.route)).toBe(expected);
 });
 
 test('a report without routes still offers the earpiece and the speaker', () => {

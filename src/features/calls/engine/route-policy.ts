@@ -65,12 +65,12 @@ export function chooseOutput(
   /** Bluetooth is available, but its devices are not known. */
   const isBluetoothUnnamed = bluetooth.length === 0 && available.includes('BLUETOOTH');
 
-  const usable = bluetooth.filter(isUsable);
-  const newDevice = usable
+  const usableDevices = bluetooth.filter(isUsable);
+  const newDevice = usableDevices
     .filter(({ id }) => !hasDevice(previous.bluetooth, id))
     .sort((a, b) => getPriority(a) - getPriority(b))[0];
-  if (newDevice && !(selected === 'BLUETOOTH' && selectedId === newDevice.id))
-    return { deviceId: newDevice.id };
+  const isNewDeviceInUse = selected === 'BLUETOOTH' && selectedId === newDevice?.id;
+  if (newDevice && !isNewDeviceInUse) return { deviceId: newDevice.id };
   if (isNew('WIRED_HEADSET') && selected !== 'WIRED_HEADSET') return { route: 'WIRED_HEADSET' };
   if (isBluetoothUnnamed && isNew('BLUETOOTH') && selected !== 'BLUETOOTH') return { route: 'BLUETOOTH' };
 
@@ -81,7 +81,7 @@ export function chooseOutput(
     !hasDevice(bluetooth, selectedBluetoothId);
   const isRouteLost = (audioRoute === 'BLUETOOTH' || audioRoute === 'WIRED_HEADSET') && isRemoved(audioRoute);
   if (!isDeviceLost && !isRouteLost) return null;
-  const otherDevice = usable.find(({ id }) => id !== selectedBluetoothId);
+  const otherDevice = usableDevices.find(({ id }) => id !== selectedBluetoothId);
   if (otherDevice) return { deviceId: otherDevice.id };
   if (available.includes('WIRED_HEADSET')) return { route: 'WIRED_HEADSET' };
   if (isBluetoothUnnamed && audioRoute !== 'BLUETOOTH') return { route: 'BLUETOOTH' };

@@ -32,8 +32,8 @@ test('consecutive similar calls on the same day share one row', () => {
     { peerUserId: 'eva' },
     { createdAt: '2026-03-01T23:59:59.000Z' },
   ] as const) {
-    const separated = group([call('a'), call('b', other), call('c')]);
-    expect(separated, JSON.stringify(other)).toEqual([
+    const rows = group([call('a'), call('b', other), call('c')]);
+    expect(rows, JSON.stringify(other)).toEqual([
       ['a', 1],
       ['b', 1],
       ['c', 1],
@@ -48,11 +48,11 @@ test("search finds calls by any of the person's names and keeps their order", ()
     call('c'),
   ];
   const contactsById = { eva: { displayAlias: 'Грома' } as Contact };
-  const found = (text: string) => findCalls(calls, text, contactsById).map(({ callId }) => callId);
-  expect(found(' ')).toEqual(['a', 'b', 'c']);
-  expect(found(' ГРОМ')).toEqual(['a', 'b', 'c']);
-  expect(found('@boris')).toEqual(['a', 'c']);
-  expect(found('анна')).toEqual([]);
+  const findCallIds = (text: string) => findCalls(calls, text, contactsById).map(({ callId }) => callId);
+  expect(findCallIds(' ')).toEqual(['a', 'b', 'c']);
+  expect(findCallIds(' ГРОМ')).toEqual(['a', 'b', 'c']);
+  expect(findCallIds('@boris')).toEqual(['a', 'c']);
+  expect(findCallIds('анна')).toEqual([]);
 });
 
 test('a call on another day shows its date', () => {
@@ -80,7 +80,7 @@ test('the best match comes first, and recent contacts are sorted by their latest
     chat('a', '2'),
     ...['c', 'd', 'e', 'f', 'g'].map((id, index) => chat(id, String(3 + index))),
     chat('b', '99', 'group'),
-    chat('stranger', '99'),
+    chat('not a contact', '99'),
     chat(null, '99'),
   ];
   expect(getRecentContacts(people, chats).map(({ id }) => id)).toEqual(['a', 'g', 'f', 'e', 'd']);

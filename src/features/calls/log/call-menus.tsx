@@ -12,6 +12,7 @@ export type CallMenu =
   { kind: 'row'; call: LocalCallRecord; pageY: number } | { kind: 'header' } | { kind: 'confirm' };
 
 const EDGE_GAP = 16;
+const HEADER_HEIGHT = 56;
 
 interface CallMenuProps {
   onCall(call: LocalCallRecord, media: CallMedia): void;
@@ -37,7 +38,7 @@ export function CallMenuLayer({ menu, ...props }: CallMenuProps & { menu: CallMe
             onPress: () => onChange({ kind: 'confirm' }),
           },
         ]}
-        topOffset={top + 56}
+        topOffset={top + HEADER_HEIGHT}
         rightOffset={12}
         onClose={close}
       />

@@ -107,7 +107,7 @@ const MIN_RESULTS = 12;
  * Loads older calls while a search has found too few. After a failure, it tries again when the device is back
  * online.
  */
-function useOlderCalls(isEnabled: boolean) {
+function useLoadOlderCalls(isEnabled: boolean) {
   const nextCursor = useCallsStore((state) => state.nextCursor);
   // Runs before painting; otherwise the empty state would flash between two pages.
   useLayoutEffect(() => {
@@ -131,7 +131,7 @@ function CallList({ query, onPress, onLongPress }: CallListProps) {
   const { isRefreshing, isLoadingMore, nextCursor, refresh, loadMore } = useCallsStore();
   const contactsById = useContactsStore((state) => state.contactsById);
   const entries = groupConsecutive(findCalls(calls, query, contactsById));
-  useOlderCalls(query.trim() !== '' && entries.length < MIN_RESULTS);
+  useLoadOlderCalls(query.trim() !== '' && entries.length < MIN_RESULTS);
   if (entries.length === 0) {
     // Older calls that could not be loaded may match the search.
     const idleStatus = query.trim() && nextCursor ? 'error' : 'success';

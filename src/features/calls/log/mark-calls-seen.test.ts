@@ -7,7 +7,7 @@ test('a call missed while the log is open leaves no badge, unless the app is in 
   useCallsStore.setState({ markSeen: async () => useCallsStore.setState({ missedBadgeCount: 0 }) });
   const miss = () => useCallsStore.setState({ missedBadgeCount: 1 });
   const badge = () => useCallsStore.getState().missedBadgeCount;
-  const close = markCallsSeenWhileVisible();
+  const closeLog = markCallsSeenWhileVisible();
   miss();
   expect(badge()).toBe(0);
   setAppStateForTest('background');
@@ -15,7 +15,7 @@ test('a call missed while the log is open leaves no badge, unless the app is in 
   expect(badge()).toBe(1);
   setAppStateForTest('active');
   expect(badge()).toBe(0);
-  close();
+  closeLog();
   miss();
   expect(badge()).toBe(1);
 });

@@ -11,9 +11,9 @@ export function markCallsSeenWhileVisible() {
     if (useCallsStore.getState().missedBadgeCount > 0 && getAppState() === 'active') void markSeen();
   };
   return combineCleanups(
-    useCallsStore.subscribe(
-      (current, previous) => current.missedBadgeCount > previous.missedBadgeCount && markSeenIfActive(),
-    ),
+    useCallsStore.subscribe((current, previous) => {
+      if (current.missedBadgeCount > previous.missedBadgeCount) markSeenIfActive();
+    }),
     onAppStateChange(markSeenIfActive),
   );
 }

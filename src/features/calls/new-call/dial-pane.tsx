@@ -16,9 +16,9 @@ function usePaneLayout() {
   const { width, height } = useWindowDimensions();
   const { top, bottom } = useSafeAreaInsets();
   const isLandscape = height < 500 && width > height;
-  // Without the header and the texts. The rest is for four rows of keys, plus the buttons if they are below.
-  const availableHeight = height - top - bottom - (isLandscape ? 140 : 230);
-  const size = availableHeight / (isLandscape ? 4 : 5) - GAP;
+  const headerAndTextHeight = isLandscape ? 140 : 230;
+  const rowCount = isLandscape ? 4 : 5; // four rows of keys, and the buttons if they are below
+  const size = (height - top - bottom - headerAndTextHeight) / rowCount - GAP;
   return { isLandscape, bottom, size: Math.max(MIN_KEY_SIZE, Math.min(MAX_KEY_SIZE, size)) };
 }
 

@@ -30,7 +30,7 @@ export function getRecentContacts(contacts: Contact[], chats: Chat[]): Contact[]
   }
   const getLastTime = ({ id }: Contact) => lastTimes.get(id) ?? '';
   return contacts
-    .filter(getLastTime)
+    .filter(({ id }) => lastTimes.has(id))
     .sort((a, b) => (getLastTime(a) < getLastTime(b) ? 1 : -1))
     .slice(0, MAX_RECENT_CONTACTS);
 }

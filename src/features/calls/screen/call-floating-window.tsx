@@ -22,6 +22,7 @@ const HEADER_HEIGHT = 56;
 const FOOTER_HEIGHT = 70;
 /** Smaller movements still count as a tap. */
 const DRAG_THRESHOLD = 7;
+/** Where the user last left the window. */
 const memory: { corner: Corner } = { corner: 'bottom-right' };
 
 /** The minimised call while it has video. */

@@ -55,12 +55,12 @@ export function CallHeader() {
 
 /** Checked while the camera is on: before that, browsers do not list all cameras. */
 function useCanFlipCamera(): boolean {
-  const isOn = useCallStore((state) => isVideoLayout(state) && state.videoEnabled);
+  const isCameraOn = useCallStore((state) => isVideoLayout(state) && state.videoEnabled);
   const [hasSecondCamera, setHasSecondCamera] = useState(false);
   useEffect(() => {
-    if (isOn) void hasOtherCamera().then(setHasSecondCamera, () => setHasSecondCamera(false));
-  }, [isOn]);
-  return isOn && hasSecondCamera;
+    if (isCameraOn) void hasOtherCamera().then(setHasSecondCamera, () => setHasSecondCamera(false));
+  }, [isCameraOn]);
+  return isCameraOn && hasSecondCamera;
 }
 
 function Status() {

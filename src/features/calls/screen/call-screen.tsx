@@ -19,6 +19,10 @@ import { DraggablePreview } from './draggable-preview';
 import { PeerAvatar } from './peer-avatar';
 import { SelfView } from './self-view';
 
+/** Space that the draggable self-view leaves free at the top and bottom. */
+const HEADER_CLEARANCE = 72;
+const FOOTER_CLEARANCE = 110;
+
 interface CallScreenProps {
   /** The app is in the system's picture-in-picture window, which has space only for video. */
   isInPip: boolean;
@@ -39,7 +43,7 @@ export function CallScreen(props: CallScreenProps) {
 
 function CallLayers({ isInPip, appReturnCount }: CallScreenProps) {
   const layer = useRef<ComponentRef<typeof View>>(null);
-  useLayerFocus(layer); // not a button: a user who is typing would answer or decline
+  useLayerFocus(layer); // focuses no button: a user who is typing would answer or decline the call
   useFocusFallback(layer, () => {
     layer.current?.focus(); // otherwise the focus would move from «Ответить» to «Завершить»
     return true;
@@ -91,7 +95,7 @@ function LocalVideo({ isInPip, appReturnCount }: CallScreenProps) {
   if (!isShown) return null;
   if (isInPip) return hasRemoteVideo ? null : <SelfView key={appReturnCount} />;
   return (
-    <DraggablePreview window={window} top={top + 72} bottom={bottom + 110}>
+    <DraggablePreview window={window} top={top + HEADER_CLEARANCE} bottom={bottom + FOOTER_CLEARANCE}>
       <SelfView key={appReturnCount} />
     </DraggablePreview>
   );

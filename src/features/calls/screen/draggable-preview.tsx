@@ -8,6 +8,7 @@ import { useCornerDrag } from './use-corner-drag';
 export const PREVIEW_HEIGHT = 152;
 const TILE_SIZE = { width: 104, height: PREVIEW_HEIGHT };
 const SIDE_MARGIN = 16;
+/** Where the user last left the self-view. */
 const memory: { corner: Corner } = { corner: 'top-right' };
 
 interface DraggablePreviewProps {
