@@ -32,6 +32,8 @@ import {
 const MARGIN = 12;
 /** In screen points. A stroke skips points that are closer to its previous one. */
 const MIN_POINT_DISTANCE = 2;
+/** From this zoom on, the image can be moved and reset. */
+const MIN_ZOOM_TO_MOVE = 1.01;
 const RESET_ANIMATION = { duration: 200 };
 
 interface DrawStageProps {
@@ -142,7 +144,7 @@ function useZoom(fit: Fit) {
   const pinchStart = useSharedValue({ zoom: UNZOOMED, x: 0, y: 0 });
   const [isZoomed, setZoomed] = useState(false);
   useAnimatedReaction(
-    () => currentZoom.get().zoom > 1.01,
+    () => currentZoom.get().zoom > MIN_ZOOM_TO_MOVE,
     (current, previous) => {
       if (current !== previous) scheduleOnRN(setZoomed, current);
     },

@@ -7,6 +7,7 @@ export interface Filter {
   matrix?: ColorMatrix;
 }
 
+/** The weights of red, green and blue in the new red, the new green and the new blue. */
 type Rows = [number[], number[], number[]];
 
 const saturation = (s: number): Rows => [

@@ -54,7 +54,8 @@ export function createImageEditSession(sourceUri: string) {
     set({ isBusy: true });
     try {
       const result = await step;
-      for (const uri of [result.uri, 'blurUri' in result ? result.blurUri : null]) {
+      const resultUris = [result.uri, 'blurUri' in result ? result.blurUri : null];
+      for (const uri of resultUris) {
         if (typeof uri === 'string' && uri !== sourceUri) tempImages.add(uri);
       }
       if (stepNumber === lastStep) onResult(result);

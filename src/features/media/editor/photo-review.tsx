@@ -46,7 +46,7 @@ function Review({ uri, onRetake, onAttach, onClose }: CapturedPhotoReviewProps) 
     void review.measure();
     return review.dispose;
   }, [review]);
-  useUnsavedGuard(true);
+  useUnsavedGuard(true); // a photo just taken is not saved anywhere yet
   const isChanged = image !== null && image.uri !== uri;
   const withConfirmation = (leave: () => void) => (isChanged ? () => askToLeave(leave) : leave);
   const close = withConfirmation(onClose);

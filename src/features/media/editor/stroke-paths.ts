@@ -22,8 +22,8 @@ export function strokePathD(points: readonly Point[]): string {
   // A very short line, which its round caps turn into a dot.
   if (points.length === 1) return `M${formatPoint(first.x, first.y)}L${formatPoint(first.x + 0.01, first.y)}`;
   const curves = points.slice(1, -1).map(({ x, y }, index) => {
-    const next = points[index + 2]!;
-    return `Q${formatPoint(x, y)} ${formatPoint((x + next.x) / 2, (y + next.y) / 2)}`;
+    const nextPoint = points[index + 2]!;
+    return `Q${formatPoint(x, y)} ${formatPoint((x + nextPoint.x) / 2, (y + nextPoint.y) / 2)}`;
   });
   return `M${formatPoint(first.x, first.y)}${curves.join('')}L${formatPoint(last.x, last.y)}`;
 }

@@ -63,12 +63,12 @@ export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
     confirmAction('Сбросить выбор', 'Закрыть меню вложений?', 'Сбросить', close);
   };
   const toggle = (id: string) =>
-    setSelection((picked) =>
-      picked.includes(id) ? picked.filter((other) => other !== id) : [...picked, id],
+    setSelection((selectedIds) =>
+      selectedIds.includes(id) ? selectedIds.filter((selectedId) => selectedId !== id) : [...selectedIds, id],
     );
   const send = () => {
-    const picked = selection.flatMap((id) => gallery.items.find((item) => item.id === id) ?? []);
-    if (picked.length > 0) props.onSend(picked.map(toPickedMedia), caption.trim());
+    const selectedItems = selection.flatMap((id) => gallery.items.find((item) => item.id === id) ?? []);
+    if (selectedItems.length > 0) props.onSend(selectedItems.map(toPickedMedia), caption.trim());
   };
   const pickRecent = async (recent: RecentFile) => {
     const file = await stageRecentFile(recent);

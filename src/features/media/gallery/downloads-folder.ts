@@ -33,12 +33,12 @@ const getLastSegment = (uri: string) =>
 
 /** Returns our folder inside the one that the user grants, or null if they refuse. */
 async function requestAppFolder(): Promise<string | null> {
-  const granted = await requestFolderAccess();
-  if (!granted) return null;
-  const children = await listGrantedFolder(granted).catch(() => []); // a new folder is created instead
+  const grantedFolder = await requestFolderAccess();
+  if (!grantedFolder) return null;
+  const children = await listGrantedFolder(grantedFolder).catch(() => []); // a new folder is created instead
   const folder =
     children.find((child) => getLastSegment(child) === FOLDER) ??
-    (await createSubfolder(granted, FOLDER).catch(() => granted));
+    (await createSubfolder(grantedFolder, FOLDER).catch(() => grantedFolder));
   await setDownloadsFolderUri(folder).catch(() => {}); // the user is asked again next time
   return folder;
 }

@@ -58,13 +58,13 @@ export function startSessionPlayback(): () => void {
   let stopListening: (() => void) | undefined;
   let nextMessageTimer: ReturnType<typeof setTimeout> | undefined;
 
-  function switchTo(next: AudioPlaybackSession | null) {
-    const canReusePlayer = session?.isVoice === next?.isVoice;
+  function switchTo(newSession: AudioPlaybackSession | null) {
+    const canReusePlayer = session?.isVoice === newSession?.isVoice;
     if (session) stopStreaming(session.attachmentId); // it may have been streaming
     stopListening?.();
     releaseUrl?.(); // not earlier, because the player may still seek in the file
-    releaseUrl = next ? retainUrl(next.uri) : undefined;
-    session = next;
+    releaseUrl = newSession ? retainUrl(newSession.uri) : undefined;
+    session = newSession;
     hasEnded = false;
     clearTimeout(nextMessageTimer);
     registerAudioController(null);
@@ -73,22 +73,22 @@ export function startSessionPlayback(): () => void {
       player = null;
       hasSkipButtons = null;
     }
-    if (next) start(next);
+    if (newSession) start(newSession);
     removeDeletedSongs();
   }
 
-  function start(next: AudioPlaybackSession) {
-    claimAudioFocus(next);
+  function start(newSession: AudioPlaybackSession) {
+    claimAudioFocus(newSession);
     stopListening = combineCleanups(
-      onAudioFocusLost(next.attachmentId, handleFocusLost),
-      dismissWhenDeleted(next),
+      onAudioFocusLost(newSession.attachmentId, handleFocusLost),
+      dismissWhenDeleted(newSession),
     );
-    if (player) player.replace(next.uri);
-    else player = createMainPlayer(next.uri, { onStatus, onSkip: skipTrack });
+    if (player) player.replace(newSession.uri);
+    else player = createMainPlayer(newSession.uri, { onStatus, onSkip: skipTrack });
     const currentPlayer = player;
     const { rate, loopMode } = getPlayback();
     const ifCurrent = (command: () => void) => {
-      if (session === next) command();
+      if (session === newSession) command();
     };
     registerAudioController({
       toggle: () => ifCurrent(() => toggle(currentPlayer)),
@@ -97,12 +97,12 @@ export function startSessionPlayback(): () => void {
       setRate: (newRate) => ifCurrent(() => currentPlayer.setRate(newRate)),
     });
     currentPlayer.setRate(rate);
-    currentPlayer.setLoop(!next.isVoice && loopMode === 'one');
+    currentPlayer.setLoop(!newSession.isVoice && loopMode === 'one');
 
-    lockScreenMetadata = { title: next.title, artist: next.subtitle };
+    lockScreenMetadata = { title: newSession.title, artist: newSession.subtitle };
     if (!updateSkipButtons()) currentPlayer.updateLockScreen(lockScreenMetadata);
-    void artworkFileUri(next.artworkUrl).then((artworkUrl) => {
-      if (!artworkUrl || session !== next) return;
+    void artworkFileUri(newSession.artworkUrl).then((artworkUrl) => {
+      if (!artworkUrl || session !== newSession) return;
       lockScreenMetadata = { ...lockScreenMetadata, artworkUrl };
       currentPlayer.updateLockScreen(lockScreenMetadata);
     });
@@ -180,10 +180,10 @@ export function startSessionPlayback(): () => void {
       return;
     }
     if (loopMode === 'one') return restart();
-    const next = getNextTrack();
-    if (!next) dismiss();
-    else if (next.attachmentId === finished.attachmentId) restart();
-    else void playTrack(next);
+    const nextTrack = getNextTrack();
+    if (!nextTrack) dismiss();
+    else if (nextTrack.attachmentId === finished.attachmentId) restart();
+    else void playTrack(nextTrack);
   }
 
   function restart() {
@@ -192,8 +192,8 @@ export function startSessionPlayback(): () => void {
   }
 
   const syncWithStore = () => {
-    const { session: next } = getPlayback();
-    if (next?.attachmentId !== session?.attachmentId) switchTo(next);
+    const { session: newSession } = getPlayback();
+    if (newSession?.attachmentId !== session?.attachmentId) switchTo(newSession);
     else if (isSong(session)) updateSkipButtons();
   };
   const unsubscribe = useAudioPlaybackStore.subscribe(syncWithStore);

@@ -75,8 +75,8 @@ export function getNextTrack(): MessageAttachment | undefined {
   const { session, playlist, shuffle, loopMode } = useAudioPlaybackStore.getState();
   if (shuffle) return pickShuffleNext();
   const index = findTrackIndex(playlist, session?.attachmentId);
-  const next = index < 0 ? undefined : playlist[index + 1];
-  return next ?? (loopMode === 'all' ? playlist[0] : undefined);
+  const nextTrack = index < 0 ? undefined : playlist[index + 1];
+  return nextTrack ?? (loopMode === 'all' ? playlist[0] : undefined);
 }
 
 /** Returns a random song that has not been played in this round. May start a new round. */

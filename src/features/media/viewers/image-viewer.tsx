@@ -96,8 +96,8 @@ function ImageViewerContent(props: ImageViewerContentProps) {
     image: attachment,
     index,
     count: attachments.length,
-    onPageChange(next) {
-      setIndex(next);
+    onPageChange(newIndex) {
+      setIndex(newIndex);
       setRequestedIndex(null);
     },
     onTap() {
@@ -155,11 +155,11 @@ function ImageViewerContent(props: ImageViewerContentProps) {
           uri={uri}
           isVisible={areControlsShown}
           isKeyboardVisible={isKeyboardVisible}
-          onSelect={(next) => {
+          onSelect={(newIndex) => {
             // The current image keeps its zoom.
-            if (next === index) setRequestedIndex(null);
-            else if (renderedPages.includes(next)) showPage(next);
-            else setRequestedIndex(next);
+            if (newIndex === index) setRequestedIndex(null);
+            else if (renderedPages.includes(newIndex)) showPage(newIndex);
+            else setRequestedIndex(newIndex);
           }}
           onEdit={() => setEditedActions(actions)}
           onForward={leaveThen(actions?.onForward)}

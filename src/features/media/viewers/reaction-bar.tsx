@@ -143,14 +143,14 @@ function useNotifyWhile(isOn: boolean, notify?: (isOn: boolean) => void) {
 
 /** Shows a tapped reaction immediately, until the chat reports the message's state. */
 function useOwnReaction(actions: MediaViewerActions) {
-  const reported = { actions, ownReaction: actions.ownReactionEmoji ?? null };
-  const [displayed, setDisplayed] = useState(reported);
-  if (displayed.actions !== actions) setDisplayed(reported);
-  const { ownReaction } = displayed;
+  const reportedState = { actions, ownReaction: actions.ownReactionEmoji ?? null };
+  const [displayedState, setDisplayedState] = useState(reportedState);
+  if (displayedState.actions !== actions) setDisplayedState(reportedState);
+  const { ownReaction } = displayedState;
   return {
     ownReaction,
     react(emoji: string) {
-      setDisplayed({ actions, ownReaction: emoji === ownReaction ? null : emoji });
+      setDisplayedState({ actions, ownReaction: emoji === ownReaction ? null : emoji });
       actions.onReact?.(emoji);
     },
   };

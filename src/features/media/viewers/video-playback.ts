@@ -29,7 +29,7 @@ export function createVideoPlayback(initialDuration: number) {
     scrubFraction: null,
   }));
   let player: VideoPlayer | null = null;
-  let resumeAt = 0;
+  let resumePosition = 0;
   let shouldPlay = true;
 
   // A recording made in a browser may not know its own duration.
@@ -47,7 +47,7 @@ export function createVideoPlayback(initialDuration: number) {
     store,
     /** Follows a player until the returned function is called. The next one continues where it stopped. */
     attachPlayer(newPlayer: VideoPlayer, onError: () => void): () => void {
-      resumeAt = store.getState().position;
+      resumePosition = store.getState().position;
       player = newPlayer;
       const listeners = [
         newPlayer.addListener('playingChange', ({ isPlaying }) => store.setState({ isPlaying })),
@@ -72,7 +72,7 @@ export function createVideoPlayback(initialDuration: number) {
     /** Called once the player's view is mounted, as browsers require. Does not resume a paused video. */
     start() {
       if (!player) return;
-      if (resumeAt > 0) player.currentTime = resumeAt;
+      if (resumePosition > 0) player.currentTime = resumePosition;
       if (shouldPlay) player.play();
     },
     togglePlayback() {

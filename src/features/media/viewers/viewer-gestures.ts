@@ -81,23 +81,23 @@ export function useViewerGestures(options: ViewerGestureOptions) {
     const isZoomed = targetScale.get() > 1;
     return { scale: isZoomed ? scale.get() : 1, x: x.get(), y: y.get(), swipeOffset: swipeOffset.get() };
   };
-  const moveTo = (next: ImageTransform) => {
+  const moveTo = (transform: ImageTransform) => {
     'worklet';
-    x.set(next.x);
-    y.set(next.y);
+    x.set(transform.x);
+    y.set(transform.y);
   };
-  const zoomTo = (next: ImageTransform) => {
+  const zoomTo = (transform: ImageTransform) => {
     'worklet';
-    targetScale.set(next.scale);
-    scale.set(next.scale);
-    moveTo(next);
+    targetScale.set(transform.scale);
+    scale.set(transform.scale);
+    moveTo(transform);
   };
-  const animateTo = (next: ImageTransform) => {
+  const animateTo = (transform: ImageTransform) => {
     'worklet';
-    targetScale.set(next.scale);
-    scale.set(withTiming(next.scale));
-    x.set(withTiming(next.x));
-    y.set(withTiming(next.y));
+    targetScale.set(transform.scale);
+    scale.set(withTiming(transform.scale));
+    x.set(withTiming(transform.x));
+    y.set(withTiming(transform.y));
   };
   const dragPageTo = (distance: number) => {
     'worklet';
@@ -110,21 +110,21 @@ export function useViewerGestures(options: ViewerGestureOptions) {
     progress.set(withTiming(0));
   };
 
-  const showPage = (next: number) => {
+  const showPage = (nextPage: number) => {
     'worklet';
-    page.set(next);
+    page.set(nextPage);
     zoomTo(AT_REST);
     dragPageTo(0);
-    scheduleOnRN(onPageChange, next);
+    scheduleOnRN(onPageChange, nextPage);
   };
   const slidePage = (step: 1 | -1) => {
     'worklet';
-    const next = page.get() + step;
+    const nextPage = page.get() + step;
     progress.set(withTiming(1, PAGE_TRANSITION));
     swipeOffset.set(
       withTiming(-step * window.width, PAGE_TRANSITION, (finished) => {
         'worklet';
-        if (finished) showPage(next);
+        if (finished) showPage(nextPage);
       }),
     );
   };
@@ -166,8 +166,8 @@ export function useViewerGestures(options: ViewerGestureOptions) {
     },
     onDeactivate: () => {
       'worklet';
-      const next = resolvePinchEnd({ ...getTransform(), scale: scale.get() });
-      if (next.scale !== scale.get()) animateTo(next);
+      const transform = resolvePinchEnd({ ...getTransform(), scale: scale.get() });
+      if (transform.scale !== scale.get()) animateTo(transform);
     },
   });
   const panGesture = usePanGesture({
@@ -182,14 +182,14 @@ export function useViewerGestures(options: ViewerGestureOptions) {
     },
     onUpdate: ({ translationX, translationY }) => {
       'worklet';
-      const next = drag(
+      const transform = drag(
         { ...start.get(), scale: getTransform().scale },
         translationX,
         translationY,
         getLayout(),
       );
-      if (next.scale > 1) moveTo(next);
-      dragPageTo(next.swipeOffset);
+      if (transform.scale > 1) moveTo(transform);
+      dragPageTo(transform.swipeOffset);
     },
     onDeactivate: ({ canceled, velocityX, velocityY }) => {
       'worklet';

@@ -10,7 +10,7 @@ import { pressFade } from '@/ui/press-fill';
 
 interface ViewerHeaderProps {
   title?: string | null;
-  /** Unformatted, as in a message. */
+  /** An ISO date, as in a message. */
   createdAt?: string | null;
   onBack(): void;
   /** Buttons on the right. */
