@@ -63,6 +63,7 @@ export function createAccountStore<State extends object>(
 ): UseBoundStore<StoreApi<State>> {
   /** The store API of the current account and mode. Changes through earlier ones are ignored. */
   let currentApi: StoreApi<State>;
+  /** While the decoy chats are shown: the real values of `restoreAfterDecoyMode`. Otherwise empty. */
   let suspendedState: Partial<State> = {};
 
   const initializeStore = (api: StoreApi<State>): State => {

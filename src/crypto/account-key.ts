@@ -83,15 +83,15 @@ interface Memory {
   /** When the key was last requested from other devices. */
   lastRequestAt: number;
   /** The archived key, and the salt of the password it is encrypted with. */
-  archived: { kid: string; salt: string } | null;
-  archiving: Promise<void> | null;
+  archivedKey: { kid: string; salt: string } | null;
+  runningUpload: Promise<void> | null;
 }
 
 const accountMemory = perAccount<Memory>(() => ({
   state: null,
   lastRequestAt: 0,
-  archived: null,
-  archiving: null,
+  archivedKey: null,
+  runningUpload: null,
 }));
 
 /** An operation with the memory of the account it was started for. */
@@ -210,14 +210,14 @@ async function requestKeyFromOtherDevices({ account, memory }: KeyOperation): Pr
     .catch((error) => log('requesting the key from other devices failed', { error: String(error) }));
 }
 
-/** `archived` is a key found in the archive. It is reused if it has the required version. */
+/** `archivedKey` is the key found in the archive. It is reused if it has the required version. */
 async function createKeyVersion(
   operation: KeyOperation,
   keyVersion: number,
   state: AccountKeyState,
-  archived?: AccountKey,
+  archivedKey?: AccountKey,
 ): Promise<AccountKey | null> {
-  const key = archived?.keyVersion === keyVersion ? archived : newVersionedKey(keyVersion);
+  const key = archivedKey?.keyVersion === keyVersion ? archivedKey : newVersionedKey(keyVersion);
   try {
     await postEnvelopes(operation, key, state.devices);
   } catch (error) {
@@ -284,25 +284,25 @@ async function decryptArchive(operation: KeyOperation): Promise<ArchiveResult> {
   if (!bytes) return { status: 'unreadable' };
   const key = { keyVersion, kid: keyId, key: bytes };
   await writeStoredKey(operation.account, STORE_ID, key);
-  operation.memory.archived = { kid: keyId, salt: current.kdf.salt };
+  operation.memory.archivedKey = { kid: keyId, salt: current.kdf.salt };
   await deleteStoredPasswordKey();
   return { status: 'decrypted', key };
 }
 
 /** Returns whether the key is archived with the current password. A password change may delete the archive. */
-const isArchived = ({ archived }: Memory, { kid }: AccountKey) =>
-  archived?.kid === kid && sessionPasswordKey(archived.salt) !== null;
+const isArchived = ({ archivedKey }: Memory, { kid }: AccountKey) =>
+  archivedKey?.kid === kid && sessionPasswordKey(archivedKey.salt) !== null;
 
 /** Archives the key unless that is already done. Never rejects. */
 function syncArchive(operation: KeyOperation, key: AccountKey): Promise<void> {
   const { memory } = operation;
   if (!hasSessionPasswordKey() || isArchived(memory, key)) return Promise.resolve();
-  memory.archiving ??= uploadArchive(operation, key)
+  memory.runningUpload ??= uploadArchive(operation, key)
     .catch((error) => log('writing the archive failed', { error: String(error) }))
     .finally(() => {
-      memory.archiving = null;
+      memory.runningUpload = null;
     });
-  return memory.archiving;
+  return memory.runningUpload;
 }
 
 async function uploadArchive(operation: KeyOperation, key: AccountKey): Promise<void> {
@@ -326,7 +326,7 @@ async function uploadArchive(operation: KeyOperation, key: AccountKey): Promise<
   if (key.keyVersion > 1) await renewBackups(key);
   // Only now: if a step above fails, the next caller repeats them all, or the next app start does, which needs
   // the stored password key.
-  memory.archived = { kid: key.kid, salt: current.kdf.salt };
+  memory.archivedKey = { kid: key.kid, salt: current.kdf.salt };
   await deleteStoredPasswordKey();
 }
 
@@ -365,7 +365,7 @@ export async function waitForPasswordBackup(): Promise<void> {
   await getAccountKey().catch((error) =>
     log('loading the key to back it up failed', { error: String(error) }),
   );
-  await accountMemory().archiving;
+  await accountMemory().runningUpload;
 }
 
 /** Returns true if the archive holds the current key afterwards. */
@@ -373,8 +373,8 @@ export async function backUpAccountKeyNow(): Promise<boolean> {
   const operation = startOperation();
   const key = operation && (await getAccountKey().catch(() => null));
   if (!key) return false;
-  await operation.memory.archiving; // a running upload may have started before the password was known
-  operation.memory.archived = null;
+  await operation.memory.runningUpload; // a running upload may have started before the password was known
+  operation.memory.archivedKey = null;
   await syncArchive(operation, key);
   return isArchived(operation.memory, key);
 }

@@ -110,6 +110,8 @@ async function createPeople() {
   return { people, chat: body.conversation.id as string };
 }
 
+const waitForKeyBackup = () => vi.waitUntil(() => server.core.db.one('SELECT 1 FROM chat_key_backups'));
+
 test('two users with two devices each can read all messages of their chat', async () => {
   const { people, chat } = await createPeople();
   const devices: Device[] = [];
@@ -209,9 +211,10 @@ test.each([
   '/account-keys/archive',
 ])('a chat opened while %s fails is decrypted once the server responds', async (path) => {
   const { people, chat } = await createPeople();
-  const [old] = [await signIn(people[0]), await signIn(people[1])];
+  const old = await signIn(people[0]);
+  await signIn(people[1]); // a chat gets a key once both users have a device
   const message = await old.encrypt(chat, 'Старое');
-  await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM chat_key_backups'));
+  await waitForKeyBackup();
   const fresh = await signIn(people[0]);
   const listener = vi.fn();
   fresh.onChatKeysChanged(listener);
@@ -229,9 +232,10 @@ test.each([
 
 test('key requests to an unresponsive server back off', async () => {
   const { people, chat } = await createPeople();
-  const [old] = [await signIn(people[0]), await signIn(people[1])];
+  const old = await signIn(people[0]);
+  await signIn(people[1]); // a chat gets a key once both users have a device
   const message = await old.encrypt(chat, 'Старое');
-  await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM chat_key_backups'));
+  await waitForKeyBackup();
   const fresh = await signIn(people[0]);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   const path = '/account-keys/chat-keys';
@@ -242,7 +246,8 @@ test('key requests to an unresponsive server back off', async () => {
     await sleep(10);
   }
   vi.useRealTimers();
-  expect(1000 - (server.core.switches.failNext?.count ?? 0)).toBeLessThan(12);
+  const requestCount = 1000 - (server.core.switches.failNext?.count ?? 0);
+  expect(requestCount).toBeLessThan(12);
 });
 
 test('a device that lacks a key receives it from another one', async () => {
@@ -267,9 +272,10 @@ test('a device that lacks a key receives it from another one', async () => {
 
 test('a device that lacked a requested key shares it with its next message', async () => {
   const { people, chat } = await createPeople();
-  const old = [await signIn(people[0]), await signIn(people[1])] as const;
-  await old[0].encrypt(chat, 'Привет');
-  await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM chat_key_backups'));
+  const old = await signIn(people[0]);
+  await signIn(people[1]); // a chat gets a key once both users have a device
+  await old.encrypt(chat, 'Привет');
+  await waitForKeyBackup();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   await anna.serviceKeyRequest(chat);
   const message = await anna.encrypt(chat, 'Я с новым телефоном');
@@ -291,7 +297,7 @@ test('a device without the password receives the account key soon after another 
   const hasEnvelope = () =>
     server.core.db.one('SELECT 1 FROM account_key_envelopes WHERE deviceId = ?', fresh.deviceId);
   await vi.waitUntil(hasEnvelope);
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6000 });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6000 }); // the key's state is cached for 5 s
   expect(await fresh.getAccountKey()).toEqual(key);
   vi.useRealTimers();
 });
@@ -309,7 +315,7 @@ test('the account key is shared again if its sender was signed out before it was
   await lateDevice.deleteStoredPasswordKey();
   lateDevice.forgetPasswordKey();
   expect(await lateDevice.getAccountKey()).toBeNull();
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6000 });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6000 }); // the key's state is cached for 5 s
   await vi.waitFor(async () => {
     await otherDevice.serviceAccountKeyRequest();
     vi.setSystemTime(Date.now() + 6000);
@@ -357,7 +363,7 @@ test('after a lost phone and a forgotten password, keys are backed up again as s
   const { people, chat } = await createPeople();
   const [lostPhone, friend] = [await signIn(people[0]), await signIn(people[1])];
   const message = await lostPhone.encrypt(chat, 'Старое');
-  await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM chat_key_backups'));
+  await waitForKeyBackup();
   expect(await friend.decrypt(message)).toMatchObject({ text: 'Старое' });
   const person = { email: people[0].email, password: 'Новый-Пароль-77' };
   await friend.resetPassword(person.email, person.password);
@@ -440,13 +446,13 @@ test('a device that knows of a chat’s key sends nothing unencrypted if it cann
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   await anna.encrypt(chat, 'Привет');
-  const refuse = () => {
+  const rejectNextStateRequest = () => {
     server.core.switches.failNext = { count: 1, status: 403, path: `/conversations/${chat}/e2e` };
   };
-  refuse();
+  rejectNextStateRequest();
   expect(await boris.encrypt(chat, 'Ответ')).toMatchObject({ cryptoFormat: 'STUB_V1' });
   await boris.getConversation(chat);
-  refuse();
+  rejectNextStateRequest();
   await expect(boris.encrypt(chat, 'Ответ')).rejects.toMatchObject({ status: 403 });
 });
 
@@ -501,7 +507,7 @@ test('a user who was offline can read a message whose sender has switched phones
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   const message = await anna.encrypt(chat, 'Старое');
-  await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM chat_key_backups'));
+  await waitForKeyBackup();
   await anna.revokeDeviceSession(anna.deviceId);
   const fresh = await signIn(people[0]);
   expect(await fresh.decrypt(message)).toMatchObject({ text: 'Старое' });

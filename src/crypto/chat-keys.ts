@@ -296,8 +296,8 @@ export async function pullEnvelopes(account: AccountClient, conversationId: stri
   let senders = await sendersPromise;
   let areSendersRefreshed = false;
   const pause = createPeriodicYield();
-  let storedCount = 0;
-  let needsRequest = false;
+  let hasNewKeys = false;
+  let needsKeyRequest = false;
   for (const { keyVersion, keyId, slot, encryptedKey } of envelopes) {
     if (!keyId) continue;
     const existing = await readStoredKey(getStoreId(conversationId, slot ?? ''), keyVersion);
@@ -314,18 +314,18 @@ export async function pullEnvelopes(account: AccountClient, conversationId: stri
     });
     if (key) {
       await storeKey(account, conversationId, slot ?? '', key);
-      storedCount++;
+      hasNewKeys = true;
     } else if (hasKnownSender(senders, encryptedKey)) {
-      const missing = getOrCreateMissingKey(conversationId, keyVersion, slot ?? '');
-      if (missing.undecryptable?.keyId !== keyId) {
-        missing.undecryptable = { keyId, isReported: false };
-        needsRequest ||= missing.failedAt !== undefined;
+      const missingKey = getOrCreateMissingKey(conversationId, keyVersion, slot ?? '');
+      if (missingKey.undecryptable?.keyId !== keyId) {
+        missingKey.undecryptable = { keyId, isReported: false };
+        needsKeyRequest ||= missingKey.failedAt !== undefined;
       }
     }
     await pause();
   }
-  if (storedCount > 0) announceKeys(conversationId);
-  if (needsRequest) void requestKeyFromMembers(account, conversationId);
+  if (hasNewKeys) announceKeys(conversationId);
+  if (needsKeyRequest) void requestKeyFromMembers(account, conversationId);
 }
 
 async function findSenders(

@@ -13,13 +13,16 @@ import {
 afterEach(() => setActiveAccountScope(null));
 
 test('each account has its own identity, created once', async () => {
-  const [one, same] = await Promise.all([getOrCreateDeviceIdentity(), getOrCreateDeviceIdentity()]);
-  expect(same).toEqual(one);
-  expect(JSON.parse((await getItem('anonymous__device_identity_v1')) ?? '')).toEqual(one);
+  const [identity, parallelIdentity] = await Promise.all([
+    getOrCreateDeviceIdentity(),
+    getOrCreateDeviceIdentity(),
+  ]);
+  expect(parallelIdentity).toEqual(identity);
+  expect(JSON.parse((await getItem('anonymous__device_identity_v1')) ?? '')).toEqual(identity);
   setActiveAccountScope('u:1');
-  const other = await getOrCreateDeviceIdentity();
-  expect(other).not.toEqual(one);
-  expect(JSON.parse((await getItem('u_1__device_identity_v1')) ?? '')).toEqual(other);
+  const otherIdentity = await getOrCreateDeviceIdentity();
+  expect(otherIdentity).not.toEqual(identity);
+  expect(JSON.parse((await getItem('u_1__device_identity_v1')) ?? '')).toEqual(otherIdentity);
 });
 
 test.each(['{"publicKey":1,"privateKey":"a"}', 'кое-что', 'null'])(

@@ -5,14 +5,20 @@ import * as secureStore from '@/platform/secure-store';
 import { settings } from '@/settings';
 import { base64ToBytes, bytesToBase64, bytesToText } from './encoding';
 import { getConversationKeyMaterial, setConversationKeyMaterial } from './key-store';
-import { decodeStubEnvelope, prepareStubEnvelope, scramble, stubGenerateKeystream } from './legacy-stub';
+import {
+  decodeStubEnvelope,
+  descramble,
+  prepareStubEnvelope,
+  scramble,
+  stubGenerateKeystream,
+} from './legacy-stub';
 
 test.each(['', 'Привет', 'x'.repeat(33), '👋'.repeat(2000)])('scrambled texts can be read', async (text) => {
-  const one = await prepareStubEnvelope('c1', 0, text);
-  const other = await prepareStubEnvelope('c1', 0, text);
-  expect(one.ciphertext).not.toBe(other.ciphertext);
-  expect(await decodeStubEnvelope('c1', one.ciphertext)).toEqual({ status: 'decoded', text });
-  expect(base64ToBytes(JSON.parse(one.ciphertext).c)).toHaveLength(
+  const first = await prepareStubEnvelope('c1', 0, text);
+  const second = await prepareStubEnvelope('c1', 0, text);
+  expect(first.ciphertext).not.toBe(second.ciphertext);
+  expect(await decodeStubEnvelope('c1', first.ciphertext)).toEqual({ status: 'decoded', text });
+  expect(base64ToBytes(JSON.parse(first.ciphertext).c)).toHaveLength(
     new TextEncoder().encode(settings.stubMarker + text).length,
   );
 });
@@ -24,7 +30,7 @@ test('the keystream is a hash of material, nonce and block number', async () => 
   expect([...stubGenerateKeystream('M', 'n', 37)]).toEqual(expected);
 });
 
-test('a text that cannot be read reports why', async () => {
+test('decoding an unreadable text returns the reason', async () => {
   const { ciphertext } = await prepareStubEnvelope('c1', 1, 'Привет');
   const envelope = JSON.parse(ciphertext);
   const getReason = async (changes: object) =>
@@ -62,9 +68,8 @@ test('a text can be read even if the device storage is full', async () => {
 
 test('stored key material takes precedence over derived material', async () => {
   await setConversationKeyMaterial('c2', 0, 'kept');
-  const { n, c } = JSON.parse((await prepareStubEnvelope('c2', 0, 'a')).ciphertext);
-  const stream = stubGenerateKeystream('kept', n, 5);
-  expect(String.fromCharCode(...base64ToBytes(c).map((byte, index) => byte ^ stream[index]!))).toMatch(/a$/);
+  const { ciphertext } = await prepareStubEnvelope('c2', 0, 'Привет');
+  expect(descramble('kept', JSON.parse(ciphertext))).toBe('Привет');
 });
 
 test('pepper, marker and labels come from the deployment’s settings', async () => {
