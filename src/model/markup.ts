@@ -318,20 +318,20 @@ function writeTags(text: string, spans: MarkupSpan[]): { output: string; tags: T
 
   const cuts = [...new Set([0, text.length, ...spans.flatMap(({ start, end }) => [start, end])])];
   cuts.sort((a, b) => a - b);
-  let open: MarkupSpan[] = [];
+  let openSpans: MarkupSpan[] = [];
   let nextSpan = 0;
   cuts.forEach((position, index) => {
     // Tags must be nested: those opened after the first one that ends here are closed with it and reopened.
-    const firstEnded = open.findIndex((span) => span.end <= position);
-    const closing = firstEnded < 0 ? [] : open.slice(firstEnded);
-    open = open.slice(0, open.length - closing.length);
-    for (const span of [...closing].reverse()) writeTag(`[/${TAG_NAMES[span.type]}]`);
+    const firstEndedIndex = openSpans.findIndex((span) => span.end <= position);
+    const spansToClose = firstEndedIndex < 0 ? [] : openSpans.slice(firstEndedIndex);
+    openSpans = openSpans.slice(0, openSpans.length - spansToClose.length);
+    for (const span of [...spansToClose].reverse()) writeTag(`[/${TAG_NAMES[span.type]}]`);
 
-    const opening = closing.filter((span) => span.end > position);
-    for (; spans[nextSpan]?.start === position; nextSpan += 1) opening.push(spans[nextSpan]!);
-    opening.sort((a, b) => b.end - a.end || TYPE_ORDER.indexOf(a.type) - TYPE_ORDER.indexOf(b.type));
-    for (const span of opening) writeTag(openingTag(span));
-    open.push(...opening);
+    const spansToOpen = spansToClose.filter((span) => span.end > position);
+    for (; spans[nextSpan]?.start === position; nextSpan += 1) spansToOpen.push(spans[nextSpan]!);
+    spansToOpen.sort((a, b) => b.end - a.end || TYPE_ORDER.indexOf(a.type) - TYPE_ORDER.indexOf(b.type));
+    for (const span of spansToOpen) writeTag(openingTag(span));
+    openSpans.push(...spansToOpen);
 
     write(text.slice(position, cuts[index + 1] ?? position));
   });

@@ -37,13 +37,14 @@ export function formatPhoneInput(text: string, previous?: string): string {
   let isInternational = text.trimStart().startsWith('+');
   if (previous !== undefined && isDeletion(text, previous)) {
     // Deleting a bracket or space deletes the digit before it. A single remaining digit is deleted too.
-    if (digits.length >= phoneDigits(previous).length || digits.length <= 1) digits = digits.slice(0, -1);
+    const areDigitsUnchanged = digits.length >= phoneDigits(previous).length;
+    if (areDigitsUnchanged || digits.length <= 1) digits = digits.slice(0, -1);
     if (!digits) return '';
     isInternational = true; // the displayed number already starts with its country code
   }
 
-  if (digits.startsWith('7') || (digits.startsWith('8') && !isInternational))
-    return formatRussianNumber(digits.slice(1));
+  const hasRussianPrefix = digits.startsWith('7') || (digits.startsWith('8') && !isInternational);
+  if (hasRussianPrefix) return formatRussianNumber(digits.slice(1));
   return isInternational ? `+${digits.slice(0, MAX_NUMBER_DIGITS)}` : formatRussianNumber(digits);
 }
 

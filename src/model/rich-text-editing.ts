@@ -109,10 +109,14 @@ function moveStart(span: MarkupSpan, { start, oldEnd, newEnd }: TextChange): num
 function moveEnd(span: MarkupSpan, { start, oldEnd, newEnd, text }: Change): number {
   const isQuote = span.type === 'quote';
   if (span.end > oldEnd) return span.end + newEnd - oldEnd;
-  if (span.end > start) return start + text.search(isQuote ? /(?<!\n)\n*$/ : /(?<!\s)\s*$/);
+  if (span.end > start) {
+    const trailingSpace = isQuote ? /(?<!\n)\n*$/ : /(?<!\s)\s*$/;
+    return start + text.search(trailingSpace);
+  }
   const isTypedRightBehind = oldEnd === start && span.end === start && span.start < span.end;
   if (!isTypedRightBehind || span.type === 'link') return span.end;
-  return start + text.search(isQuote ? /\n|$/ : /\s|$/);
+  const endOfLineOrWord = isQuote ? /\n|$/ : /\s|$/;
+  return start + text.search(endOfLineOrWord);
 }
 
 // Styles. `a` and `b` are the ends of the selection.
@@ -254,7 +258,8 @@ function findLinkWords(text: string, from: number, to: number): { start: number;
   while (end > from && isSpace(end - 1) && text[end - 1] !== '\n') end -= 1;
   let start = end;
   for (let wordCount = 0; start > from && !LINK_TEXT_BOUNDARIES.has(text[start - 1]!); start -= 1) {
-    if (start < end && isSpace(start - 1) && !isSpace(start)) wordCount += 1;
+    const isWordStart = start < end && isSpace(start - 1) && !isSpace(start);
+    if (isWordStart) wordCount += 1;
     if (wordCount === MAX_LINK_WORDS) break;
   }
   while (start < end && isSpace(start)) start += 1;

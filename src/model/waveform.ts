@@ -6,6 +6,7 @@ export const WAVEFORM_BAR_COUNT = 32;
 const QUIETEST_DB = -55;
 const LOUDEST_DB = -5;
 const MIN_HEIGHT = 0.08;
+/** With less difference between loud and quiet, all bars have half the height. */
 const MIN_RANGE = 0.02;
 
 const scaleAbove = (floor: number, ratio: number) => floor + ratio * (1 - floor);

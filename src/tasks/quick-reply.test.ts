@@ -98,7 +98,7 @@ test('a reply given in decoy mode is never sent, and a blank one is ignored', as
   expect(await app.countMessages()).toBe(before);
 });
 
-test('a reply goes to the topic of the answered message, unless that is known to be closed', async () => {
+test('a reply goes to the topic of the answered message, unless the topic is known to be closed', async () => {
   const { other } = app;
   const chat = { memberIds: [app.anna.id] };
   const { conversation } = await callApi(other, 'POST /conversations/group', chat);

@@ -71,7 +71,7 @@ export interface MessageRow extends ContentFields {
 export interface ConversationTimeline {
   /** Newest first. */
   rows: MessageRow[];
-  /** Identifies this opening of the chat; another one starts at another position. */
+  /** Identifies this opening of the chat. The next opening may start at another position. */
   opening: number;
   /** The user has read the chat up to here, but not on this screen: mostly on another device. */
   readElsewhere: string | null;
