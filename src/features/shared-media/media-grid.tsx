@@ -9,7 +9,7 @@ import { useVideoViewerStore } from '@/store/viewer-stores';
 import { ImageView } from '@/ui/image-view';
 import { MediaBlurPlaceholder } from '@/ui/media-blur-placeholder';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { getGrid } from './grid';
+import { GRID_GAP, getGrid } from './grid';
 import { SelectableItem, selectOnLongPress } from './selectable-item';
 
 /** Rows of the first render. The others are rendered right after it. */
@@ -92,7 +92,7 @@ function VideoTile({ attachment, size, onLongPress }: VideoTileProps) {
 }
 
 const useStyles = makeStyles(() => ({
-  row: { flexDirection: 'row', gap: 2, marginBottom: 2 },
+  row: { flexDirection: 'row', gap: GRID_GAP, marginBottom: GRID_GAP },
   badge: {
     position: 'absolute',
     left: 4,

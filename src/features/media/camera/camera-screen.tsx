@@ -105,7 +105,7 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
           <Shutter
             mode={mode}
             isRecording={isRecording}
-            isReady={isReady || isRecording}
+            isReady={isReady || isRecording} // a running recording can always be stopped
             disabled={isTaking}
             onPress={handleShutterPress}
           />

@@ -16,7 +16,7 @@ test('a file returned to the composer from an unsent message is not deleted as l
   }
   const uri = (await getStoredFileUri(`${COMPOSER_FILES_FOLDER}/waiting`))!;
   retainStagedFiles('chat', [{ uri, mime: 'image/jpeg', name: 'a.jpg', kind: 'image' }]);
-  vi.setSystemTime(Date.now() + 8 * 86_400_000);
+  vi.setSystemTime(Date.now() + 8 * 86_400_000); // abandoned files are deleted after 7 days
   await enforceDownloadCacheLimit(); // as after each download
   expect(findStoredFile(`${COMPOSER_FILES_FOLDER}/forgotten`)).toBeNull();
   expect(findStoredFile(`${COMPOSER_FILES_FOLDER}/waiting`)).not.toBeNull();
