@@ -4,6 +4,8 @@ import { failureMessage } from '@/store/failure-message';
 
 const GENERIC_TEXT = 'Что-то пошло не так, попробуйте ещё раз';
 
+const HOUR_S = 3600;
+const DAY_S = 24 * HOUR_S;
 const PHONE_CALL_COOLDOWN_S = 120;
 const EMAIL_CODE_COOLDOWN_S = 60;
 
@@ -151,7 +153,7 @@ export function getPhoneErrorInfo(error: unknown, context: 'call' | 'verify'): P
       return { message: 'Этот номер телефона уже используется другим аккаунтом' };
     case 'PHONE_CHANGE_COOLDOWN':
       return {
-        message: `Номер можно менять не чаще раза в месяц. Сменить его можно будет через ${formatDays((retryAfterSeconds ?? 0) / 86_400)}`,
+        message: `Номер можно менять не чаще раза в месяц. Сменить его можно будет через ${formatDays((retryAfterSeconds ?? 0) / DAY_S)}`,
         blocked: true,
       };
     case 'PHONE_ALREADY_VERIFIED':
@@ -177,7 +179,7 @@ export function getRevokeLockedMessage(error: unknown): string | null {
   if (!(error instanceof ApiError)) return null;
   const { errorCode, retryAfterSeconds } = parseServerError(error);
   if (errorCode !== 'NEW_DEVICE_REVOKE_LOCKED') return null;
-  const hours = Math.max(1, Math.ceil((retryAfterSeconds ?? 0) / 3600));
+  const hours = Math.max(1, Math.ceil((retryAfterSeconds ?? 0) / HOUR_S));
   const remaining = hours >= 24 ? formatDays(hours / 24) : `${hours} ч`;
   return (
     'С нового устройства нельзя завершать другие сеансы первые 3 дня после входа. ' +

@@ -154,11 +154,11 @@ function MissingDataBanner({ user }: { user: SessionUser }) {
 }
 
 function NameSection({ user, form }: { user: SessionUser; form: Form }) {
-  const missing = !form.space && missingRequiredProfileFields(user).includes('displayName');
+  const isNameMissing = !form.space && missingRequiredProfileFields(user).includes('displayName');
   const globalFirstName = getDisplayName(user).split(' ')[0];
   return (
-    <FieldSection label={form.space ? 'Имя в этом пространстве' : 'Ваше имя'} required={missing}>
-      <Card divided invalid={missing}>
+    <FieldSection label={form.space ? 'Имя в этом пространстве' : 'Ваше имя'} required={isNameMissing}>
+      <Card divided invalid={isNameMissing}>
         <CardTextInput
           placeholder={(form.space && globalFirstName) || 'Имя'}
           value={form.texts.firstName}

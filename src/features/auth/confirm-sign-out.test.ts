@@ -19,7 +19,7 @@ test.each<[string, Partial<PendingOutgoingMessage> | null, boolean]>([
   ['no warning about a rejected message, which would not be sent anyway', { sendStatus: 'failed' }, false],
 ])('the sign-out dialog shows %s', async (_, message, hasWarning) => {
   if (message) await upsertPendingOutgoing(unsent('a', message));
-  await Promise.all([confirmSignOut(), confirmSignOut()]);
+  await Promise.all([confirmSignOut(), confirmSignOut()]); // a double click opens one dialog
   const { queue } = useAppAlertStore.getState();
   expect(queue).toHaveLength(1);
   expect(queue[0]!.message).toContain(SIGN_OUT_TEXTS.message);

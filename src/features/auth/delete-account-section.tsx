@@ -67,10 +67,11 @@ function CodeDialog({ onClose }: { onClose(): void }) {
       async () => {
         await confirmAccountDeletion(code);
         onClose();
+        // The PIN must not outlive the account, but a failure to remove it must not prevent signing out.
         await useAppLockStore
           .getState()
           .disablePin()
-          .catch(() => {}); // otherwise the PIN would outlive the account
+          .catch(() => {});
         await signOut();
       },
       (reason) =>

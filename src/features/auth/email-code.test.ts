@@ -54,10 +54,10 @@ test('a code sent a moment ago can still be entered when the server refuses to s
 
 test.each([
   [0, null, 'anna@example.com', true],
-  [61, null, '', false], // a phone can keep the saved address for days
+  [61, null, '', false], // on a phone the saved address can outlive the code by days
   [0, 'boris', '', false],
 ])(
-  'an address saved %i minutes ago by user %s is restored as "%s"',
+  'an address saved %i minutes ago by user %s is restored as "%s", with its code field: %s',
   (minutes, userId, expectedEmail, isCodeFieldShown) => {
     vi.spyOn(Date, 'now').mockReturnValueOnce(Date.now() - minutes * 60_000);
     writeReloadItem('registration-code', { by: userId, value: 'anna@example.com' });
@@ -79,15 +79,15 @@ test('a cancelled e-mail change is not restored when the page is reopened', asyn
 test.each([
   ['new@example.com', true],
   ['other@example.com', false],
-])('a reopened page accepts the code mailed to new@example.com for %s: %s', async (to, isAccepted) => {
+])('a reopened page accepts the code mailed to new@example.com for %s: %s', async (address, isAccepted) => {
   const section = createElement(EmailSection, { email: 'anna@example.com' });
   const requestEmailChange = vi.spyOn(authService, 'requestEmailChange').mockResolvedValueOnce();
   show(section);
   typeAddress('new@example.com');
   await press('Изменить');
-  show();
+  show(); // closes the page
   show(section);
-  typeAddress(to);
+  typeAddress(address);
   requestEmailChange.mockRejectedValueOnce(new ApiError(429, cooldownBody as never));
   await press('Изменить');
   expect(document.querySelectorAll('input')).toHaveLength(isAccepted ? 2 : 1);

@@ -66,6 +66,7 @@ function ChangeActions({ emailChange }: { emailChange: EmailChange }) {
   const styles = useStyles();
   const { colors } = useTheme();
   const busy = emailChange.confirming || (emailChange.requesting && !emailChange.isCodeSent);
+  const canRequestFirstCode = !emailChange.isCodeSent && !busy && isEmailAddress(emailChange.address.trim());
   return (
     <>
       <View style={styles.actions}>
@@ -73,9 +74,9 @@ function ChangeActions({ emailChange }: { emailChange: EmailChange }) {
           <Text style={styles.cancel}>Отмена</Text>
         </Pressable>
         {busy ? <ActivityIndicator size="small" color={colors.accent} /> : null}
-        {emailChange.isCodeSent || busy || !isEmailAddress(emailChange.address.trim()) ? null : (
+        {canRequestFirstCode ? (
           <RequestLink emailChange={emailChange} label="Изменить" cooldownLabel="Изменить (%s с)" />
-        )}
+        ) : null}
       </View>
       {emailChange.isCodeSent ? (
         <RequestLink

@@ -11,9 +11,10 @@ const PHONE = /^\+?[0-9\s().-]{7,24}$/;
 /** Returns the first error of each field. */
 export function checkLoginForm({ email, password }: LoginForm): Partial<Record<keyof LoginForm, string>> {
   const errors: Partial<Record<keyof LoginForm, string>> = {};
-  const name = email.trim();
-  if (!name) errors.email = 'Введите email или телефон';
-  else if (!isEmailAddress(name) && !PHONE.test(name)) errors.email = 'Введите email или номер телефона';
+  const emailOrPhone = email.trim();
+  if (!emailOrPhone) errors.email = 'Введите email или телефон';
+  else if (!isEmailAddress(emailOrPhone) && !PHONE.test(emailOrPhone))
+    errors.email = 'Введите email или номер телефона';
   if (password.length < 4) errors.password = 'Минимум 4 символа';
   return errors;
 }

@@ -45,7 +45,9 @@ export function PhoneSection({ user }: { user: SessionUser }) {
           value={phone}
           onChangeText={(text) => setPhone(formatPhoneInput(text, phone))}
           // The account keeps its number until another is confirmed; an empty field would suggest otherwise.
-          onBlur={() => phone || setPhone(formatPhoneInput(savedPhone, ''))}
+          onBlur={() => {
+            if (!phone) setPhone(formatPhoneInput(savedPhone, ''));
+          }}
         />
       </Card>
       {isConfirmed ? (

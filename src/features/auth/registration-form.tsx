@@ -47,13 +47,13 @@ export function RegistrationForm({ progress, email, onChange, onEmailExpired }: 
   const latestValues = useRef(values);
   const change = (name: keyof RegistrationValues, text: string) => {
     const previousValues = latestValues.current;
-    const next = {
+    const newValues = {
       ...previousValues,
       [name]: REGISTRATION_FIELDS[name].format?.(text, previousValues[name]) ?? text,
     };
-    latestValues.current = next;
-    onChange({ values: next });
-    setErrors((previous) => ({ ...previous, [name]: checkRegistration(next)[name] }));
+    latestValues.current = newValues;
+    onChange({ values: newValues });
+    setErrors((previous) => ({ ...previous, [name]: checkRegistration(newValues)[name] }));
   };
 
   /** Scrolls up to the banner: the submit button is at the end of a long page. */
@@ -84,7 +84,8 @@ export function RegistrationForm({ progress, email, onChange, onEmailExpired }: 
         });
         await registration.catch(async (error) => {
           if (getExpiredVerifications(error).length === 0) throw error;
-          // If only the response was lost, the account exists and the confirmations are used up.
+          // If an earlier attempt succeeded and only its response was lost, the account exists and the
+          // confirmations are used up.
           await login(email, values.password).catch(() => Promise.reject(error));
         });
         resetNavigation('/chats');

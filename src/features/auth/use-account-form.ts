@@ -85,7 +85,7 @@ export function useAccountForm(user: SessionUser) {
         await send(group, trimmedTexts);
         setSaved((previous) => ({ ...previous, ...pickGroup(group, trimmedTexts) }));
       } catch (error) {
-        setErrors({ [group]: saveErrorText(group, error, trimmedTexts) });
+        setErrors({ [group]: getSaveErrorText(group, error, trimmedTexts) });
         break;
       }
     }
@@ -94,8 +94,8 @@ export function useAccountForm(user: SessionUser) {
 
   return {
     space,
-    selectTab(next: string) {
-      if (!saving) setTab(next); // the name being saved belongs to the current tab
+    selectTab(newTab: string) {
+      if (!saving) setTab(newTab); // the name being saved belongs to the current tab
     },
     texts,
     change: (field: keyof AccountTexts, text: string) =>
@@ -112,7 +112,7 @@ function pickGroup(group: AccountFieldGroup, texts: AccountTexts): Partial<Accou
   return { [group]: texts[group] };
 }
 
-function saveErrorText(
+function getSaveErrorText(
   group: AccountFieldGroup,
   error: unknown,
   { firstName, lastName }: AccountTexts,
@@ -130,8 +130,8 @@ function saveErrorText(
         ? 'Никнейм: 6–32 символа, латиница, цифры, _ -'
         : 'Не удалось сохранить никнейм — проверьте соединение';
     case 'birthday': {
-      const tooYoung = status === 400 && (error as ApiError).body?.message === 'BIRTHDAY_MIN_AGE_NOT_MET';
-      return tooYoung ? 'Согласно политике приложения, возраст должен быть не менее 12 лет' : NO_CONNECTION;
+      const isTooYoung = status === 400 && (error as ApiError).body?.message === 'BIRTHDAY_MIN_AGE_NOT_MET';
+      return isTooYoung ? 'Согласно политике приложения, возраст должен быть не менее 12 лет' : NO_CONNECTION;
     }
     case 'bio':
       return NO_CONNECTION;

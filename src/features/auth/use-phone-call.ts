@@ -40,11 +40,11 @@ export function usePhoneCall(options: PhoneCallOptions) {
   const latestDigits = useRef(digits);
   latestDigits.current = digits;
 
-  // Editing the number invalidates the call requested for the previous one. The countdown and the block stay:
-  // they may apply to the user or their address.
-  const [requestedDigits, setRequestedDigits] = useState(digits);
-  if (requestedDigits !== digits) {
-    setRequestedDigits(digits);
+  // Editing the number invalidates the call requested for the previous number. The countdown and the block
+  // stay, because the server may have imposed them on the user or their IP address.
+  const [previousDigits, setPreviousDigits] = useState(digits);
+  if (previousDigits !== digits) {
+    setPreviousDigits(digits);
     setCall(null);
     setError(null);
     setCallMissing(false);

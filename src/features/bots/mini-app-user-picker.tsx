@@ -55,18 +55,18 @@ function usePeople({ excludeUserIds }: MiniAppUsersRequest, query: string) {
   const chats = useInitialChats();
   const contacts = useContactsStore((state) => state.contacts);
   const contactsById = useContactsStore((state) => state.contactsById);
-  const excluded = useMemo(
+  const excludedIds = useMemo(
     () => new Set([...(excludeUserIds ?? []), ...(ownId ? [ownId] : [])]),
     [excludeUserIds, ownId],
   );
   const knownUsers = useMemo(
-    () => listKnownPeople({ chats, contacts }, excluded),
-    [chats, contacts, excluded],
+    () => listKnownPeople({ chats, contacts }, excludedIds),
+    [chats, contacts, excludedIds],
   );
   const search = useDebouncedUserSearch(query);
   const getAlias = (userId: string) => contactsById[userId]?.displayAlias;
   return {
-    people: findMatchingPeople(query, knownUsers, search.results, getAlias, excluded),
+    people: findMatchingPeople(query, knownUsers, search.results, getAlias, excludedIds),
     status: search.status,
     getAlias,
   };

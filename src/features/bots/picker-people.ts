@@ -13,7 +13,7 @@ interface KnownPeople {
 /** Returns people the user chats with, then their contacts, without duplicates or those in `excluded`. */
 export function listKnownPeople(
   { chats, contacts }: KnownPeople,
-  excluded: ReadonlySet<string>,
+  excludedIds: ReadonlySet<string>,
 ): UserSummary[] {
   const people = new Map<string, UserSummary>();
   for (const chat of chats) {
@@ -21,29 +21,32 @@ export function listKnownPeople(
     if (!people.has(chat.participantId)) people.set(chat.participantId, participantFromRecord(chat));
   }
   for (const contact of contacts) if (!people.has(contact.id)) people.set(contact.id, contact);
-  return [...people.values()].filter(isSelectable(excluded));
+  return [...people.values()].filter(isSelectable(excludedIds));
 }
 
 const isSelectable =
-  (excluded: ReadonlySet<string>) =>
+  (excludedIds: ReadonlySet<string>) =>
   ({ id, isBot }: UserSummary) =>
-    !isBot && !excluded.has(id);
+    !isBot && !excludedIds.has(id);
 
 /** Returns the known people who match the text, then those found in the directory. */
 export function findMatchingPeople(
   text: string,
-  known: UserSummary[],
+  knownPeople: UserSummary[],
   searchResults: UserSummary[],
   getAlias: (userId: string) => string | null | undefined,
-  excluded: ReadonlySet<string>,
+  excludedIds: ReadonlySet<string>,
 ): UserSummary[] {
   const query = foldForSearch(normalizeSearchQuery(text));
-  if (!query) return known;
-  const matches = known.filter((user) =>
+  if (!query) return knownPeople;
+  const matches = knownPeople.filter((user) =>
     [resolveContactName(user, getAlias(user.id)), user.username].some((name) =>
       foldForSearch(name).includes(query),
     ),
   );
-  const listed = new Set(matches.map(({ id }) => id));
-  return [...matches, ...searchResults.filter(isSelectable(excluded)).filter(({ id }) => !listed.has(id))];
+  const matchingIds = new Set(matches.map(({ id }) => id));
+  return [
+    ...matches,
+    ...searchResults.filter(isSelectable(excludedIds)).filter(({ id }) => !matchingIds.has(id)),
+  ];
 }

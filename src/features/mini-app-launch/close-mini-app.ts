@@ -10,7 +10,7 @@ export async function closeMiniApp(sessionId: string, { skipConfirm = false } = 
     return true;
   }
   return new Promise((resolve) => {
-    // The app may have closed on its own in the meantime, which dismisses the dialog.
+    // The mini app may have closed on its own in the meantime, which dismisses the dialog.
     const finish = () => resolve(getEntry() === null);
     appAlert(
       'Закрыть мини-приложение?',

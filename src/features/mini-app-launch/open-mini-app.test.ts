@@ -204,7 +204,7 @@ function serveSessions() {
 }
 const getOpenSessions = () => [store().entries.map(({ session }) => session.sessionId), store().activeId];
 
-test('the button that opened an app restores it in its last state', async () => {
+test('the button that opened an app restores it as it was, another button of the bot replaces it', async () => {
   serveSessions();
   const button = { botUserId: 'a', source: 'inline', chatId: 'c', messageId: 'm', buttonIndex: 0 } as const;
   await openMiniApp(button);
@@ -215,7 +215,7 @@ test('the button that opened an app restores it in its last state', async () => 
   expect([...getOpenSessions(), store().minimized]).toEqual([['b 2', 'a 1'], 'a 1', false]);
   expect(store().entries[1]?.ui.ready).toBe(true);
 
-  for (const [change, outcome] of [
+  for (const [change, expectedSession] of [
     [{ buttonIndex: 1 }, 'a 3'],
     [{ buttonIndex: 1, startParam: 'x' }, 'a 4'],
   ] as const) {
@@ -223,7 +223,7 @@ test('the button that opened an app restores it in its last state', async () => 
     await waitForAlert();
     press('Закрыть');
     await launched;
-    expect(store().activeId).toBe(outcome);
+    expect(store().activeId).toBe(expectedSession);
     store().updateUi({ closingConfirmation: true });
   }
 });
@@ -233,7 +233,7 @@ test('an expired page is replaced by a new one, if that can be loaded', async ()
   serveSessions();
   await launch();
   store().minimize();
-  vi.advanceTimersByTime(3_600_000);
+  vi.advanceTimersByTime(60 * 60_000);
   server.open.mockRejectedValueOnce(new TypeError('offline'));
   await launch();
   expect([...getOpenSessions(), store().minimized]).toEqual([['bot 1'], 'bot 1', false]);
@@ -246,8 +246,8 @@ test('an app that has to close for another one is shown with a confirmation, and
   for (const botUserId of ['a', 'b', 'c']) await openMiniApp({ botUserId, source: 'main' });
   store().updateUi({ closingConfirmation: true }, 'a 1');
   store().minimize();
-  const fourth = () => openMiniApp({ botUserId: 'd', source: 'main' });
-  let launched = fourth();
+  const openFourth = () => openMiniApp({ botUserId: 'd', source: 'main' });
+  let launched = openFourth();
   await waitForAlert();
   expect([...getOpenSessions(), store().minimized]).toEqual([['b 2', 'c 3', 'a 1'], 'a 1', false]);
   press('Отмена');
@@ -255,7 +255,7 @@ test('an app that has to close for another one is shown with a confirmation, and
   expect(getOpenSessions()).toEqual([['b 2', 'c 3', 'a 1'], 'a 1']);
 
   store().updateUi({ closingConfirmation: true }, 'b 2');
-  launched = fourth();
+  launched = openFourth();
   await waitForAlert();
   press('Закрыть');
   await launched;
@@ -266,10 +266,14 @@ test('a cached copy is restored while offline, and replaced by the page itself o
   saved.copy = { url: 'https://a.example/', mode: '' };
   server.open.mockRejectedValue(new TypeError('offline'));
   await launch();
-  const copy = store().activeId;
+  const copySessionId = store().activeId;
   store().minimize();
   await launch(); // the device believes it is online
-  expect([store().activeId, store().minimized, server.open.mock.calls.length]).toEqual([copy, false, 2]);
+  expect([store().activeId, store().minimized, server.open.mock.calls.length]).toEqual([
+    copySessionId,
+    false,
+    2,
+  ]);
   useConnectionStore.setState({ isOnline: false });
   await launch();
   expect(server.open).toHaveBeenCalledTimes(2);

@@ -36,8 +36,10 @@ export const OFFLINE_SESSION = 'offline-';
  */
 export async function openMiniApp(request: MiniAppLaunchRequest): Promise<void> {
   const openEntry = findOpenMiniApp(request);
-  if (openEntry && !(isExpired(openEntry) && useConnectionStore.getState().isOnline))
-    return restoreMiniApp(openEntry);
+  if (openEntry) {
+    const canReplaceExpired = isExpired(openEntry) && useConnectionStore.getState().isOnline;
+    if (!canReplaceExpired) return restoreMiniApp(openEntry);
+  }
 
   const { botUserId, botAvatarUri = null } = request;
   const isSameAccount = createAccountCheck();
@@ -167,12 +169,12 @@ function cacheSession(session: MiniAppSession, isSameAccount: () => boolean) {
 /** Opens a separate window in the desktop shell, if the shell supports it. */
 async function showSession(session: MiniAppSession) {
   const store = useMiniAppStore.getState();
-  const opensInWindow =
+  const wasWindowOpened =
     canOpenMiniAppWindows() &&
     (await getDesktopShell()
       ?.openMiniAppWindow?.(session)
       .catch(() => false));
-  if (opensInWindow) return;
+  if (wasWindowOpened) return;
   const replacedEntry = selectMiniAppToReplace(useMiniAppStore.getState(), session.botUserId);
   if (replacedEntry?.ui.closingConfirmation) {
     const { sessionId } = replacedEntry.session;

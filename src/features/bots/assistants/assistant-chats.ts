@@ -15,7 +15,8 @@ export function isAssistantEligible(
   chat: Pick<Chat, 'type' | 'isChannel'> & Partial<Pick<Chat, 'isSaved' | 'participantIsBot'>>,
 ): boolean {
   if (chat.isSaved) return false;
-  return chat.type === 'direct' ? !chat.participantIsBot : chat.type === 'group' && !chat.isChannel;
+  if (chat.type === 'direct') return !chat.participantIsBot;
+  return chat.type === 'group' && !chat.isChannel;
 }
 
 /** Returns a function that names chats as the chat list does. */

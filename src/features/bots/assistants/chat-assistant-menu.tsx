@@ -26,6 +26,7 @@ export function ChatAssistantMenu({ chat, onClose }: { chat: AssistantChat; onCl
   const scope: SecretaryScope = { kind: 'chat', conversationId: chat.conversationId };
   const currentBotId = rules.find((rule) => matchesScope(rule, scope))?.botUserId;
 
+  /** A `botUserId` of null turns the assistant off here, undefined applies the general settings. */
   const createMenuItem = (
     botUserId: string | null | undefined,
     label: string,

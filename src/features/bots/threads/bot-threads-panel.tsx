@@ -130,7 +130,7 @@ function ThreadRow({ row, unread, isSelected, onPress, onThreadLongPress }: Thre
   const styles = useStyles();
   const { colors } = useTheme();
   const { ref, measure } = useMeasureInWindow();
-  const { thread, last, snippet } = row;
+  const { thread, lastMessage, snippet } = row;
   const openMenu = thread
     ? () =>
         measure(({ x, y, height }) =>
@@ -155,13 +155,13 @@ function ThreadRow({ row, unread, isSelected, onPress, onThreadLongPress }: Thre
             <Text style={styles.title} numberOfLines={1}>
               {thread?.title ?? 'Все сообщения'}
             </Text>
-            {last ? (
-              <Text style={styles.time}>{formatClockTime(new Date(last.at).toISOString())}</Text>
+            {lastMessage ? (
+              <Text style={styles.time}>{formatClockTime(new Date(lastMessage.at).toISOString())}</Text>
             ) : null}
           </View>
           <View style={styles.line}>
             <Text style={[styles.preview, styles.grows]} numberOfLines={1}>
-              {snippet ?? last?.text ?? 'Нет сообщений'}
+              {snippet ?? lastMessage?.text ?? 'Нет сообщений'}
             </Text>
             {unread > 0 ? <CountBadge count={unread} /> : null}
           </View>

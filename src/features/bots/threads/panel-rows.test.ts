@@ -21,7 +21,7 @@ test('search matches thread titles and messages, and shows the matching text', (
     ['Покупки', undefined],
     ['Работа', undefined],
   ]);
-  expect(getPanelRows(threads, lastMessages, texts, '')[0]!.last?.text).toBe('Едем');
+  expect(getPanelRows(threads, lastMessages, texts, '')[0]!.lastMessage?.text).toBe('Едем');
   expect(findRows('ДОСКИ')).toEqual([
     ['Покупки', 'Доски и краска'],
     ['Работа', '…ны, а потом возьмём доски и гвозди'],

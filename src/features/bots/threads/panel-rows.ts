@@ -7,13 +7,14 @@ export type LastMessage = Pick<ThreadLastMessage, 'text' | 'at'>;
 export interface PanelRow {
   /** Null for the messages of all threads. */
   thread: BotThread | null;
-  last: LastMessage | undefined;
+  lastMessage: LastMessage | undefined;
   /** Excerpt of the matching message, with the match in view. */
   snippet?: string;
 }
 
 /** A match that starts at or before this index is visible without cutting the text. */
 const MAX_MATCH_START = 24;
+/** Characters shown before a match further on. */
 const CONTEXT_LENGTH = 20;
 
 function getSnippet(text: string, query: string): string {
@@ -32,15 +33,15 @@ export function getPanelRows(
   const query = foldForSearch(search.trim());
   const times = Object.entries(lastMessages).map(([key, { at }]) => [key, at]);
   const rows = sortByActivity(threads, Object.fromEntries(times)).flatMap((thread): PanelRow[] => {
-    const last = lastMessages[thread.id];
-    if (foldForSearch(thread.title).includes(query)) return [{ thread, last }];
+    const lastMessage = lastMessages[thread.id];
+    if (foldForSearch(thread.title).includes(query)) return [{ thread, lastMessage }];
     const matchingText = threadTexts[thread.id]?.find((text) => foldForSearch(text).includes(query));
-    return matchingText ? [{ thread, last, snippet: getSnippet(matchingText, query) }] : [];
+    return matchingText ? [{ thread, lastMessage, snippet: getSnippet(matchingText, query) }] : [];
   });
   if (query) return rows;
-  const newest = Object.values(lastMessages).reduce<LastMessage | undefined>(
-    (latest, last) => (latest && latest.at >= last.at ? latest : last),
-    undefined,
-  );
-  return [{ thread: null, last: newest }, ...rows];
+  let newestMessage: LastMessage | undefined;
+  for (const message of Object.values(lastMessages)) {
+    if (!newestMessage || message.at > newestMessage.at) newestMessage = message;
+  }
+  return [{ thread: null, lastMessage: newestMessage }, ...rows];
 }

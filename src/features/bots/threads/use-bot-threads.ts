@@ -15,23 +15,23 @@ export function useBotThreads(
   enabled: boolean,
   messageThreadIds: readonly string[],
 ) {
-  const bot = enabled ? botUserId : null;
-  const threads = useBotThreadsStore(({ byChat }) => (bot ? byChat[chatId] : undefined));
+  const activeBotId = enabled ? botUserId : null;
+  const threads = useBotThreadsStore(({ byChat }) => (activeBotId ? byChat[chatId] : undefined));
   const refresh = async () => {
-    if (bot) await useBotThreadsStore.getState().load(bot, chatId);
+    if (activeBotId) await useBotThreadsStore.getState().load(activeBotId, chatId);
   };
   const refreshNow = useEffectEvent(() => void refresh());
 
   /** Thread ids in the messages at the last comparison. */
   const lastThreadIds = useRef('');
   useEffect(() => {
-    if (!bot || !chatId) return;
+    if (!activeBotId || !chatId) return;
     lastThreadIds.current = '';
     refreshNow();
     return onAppStateChange((state) => {
       if (state === 'active') refreshNow();
     });
-  }, [bot, chatId]);
+  }, [activeBotId, chatId]);
 
   // Detects threads created elsewhere, or deleted there together with their messages.
   const idsInMessages = [...messageThreadIds].sort().join();
@@ -49,18 +49,19 @@ export function useBotThreads(
     if (loaded) refreshIfThreadsChanged(idsInMessages);
   }, [loaded, idsInMessages]);
 
-  const requireBot = () => {
-    if (!bot) throw new Error('no bot');
-    return bot;
+  const requireBotId = () => {
+    if (!activeBotId) throw new Error('no bot');
+    return activeBotId;
   };
   return {
     threads: threads ?? NO_THREADS,
     loaded,
     refresh,
-    create: async (title: string) => useBotThreadsStore.getState().create(requireBot(), chatId, title),
+    create: async (title: string) => useBotThreadsStore.getState().create(requireBotId(), chatId, title),
     rename: async (threadId: string, title: string) =>
-      useBotThreadsStore.getState().rename(requireBot(), chatId, threadId, title),
-    remove: async (threadId: string) => useBotThreadsStore.getState().remove(requireBot(), chatId, threadId),
+      useBotThreadsStore.getState().rename(requireBotId(), chatId, threadId, title),
+    remove: async (threadId: string) =>
+      useBotThreadsStore.getState().remove(requireBotId(), chatId, threadId),
   };
 }
 

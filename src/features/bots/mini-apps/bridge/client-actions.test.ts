@@ -36,7 +36,7 @@ test.each([
   ['/a-b-c', null],
   ['/chats/abc', null],
   ['https://a.example/@echo_bot', null],
-])('%s opens %j', (path, params) => {
+])('the link %s opens the profile %j, or nothing if null', (path, params) => {
   expect(openMiniAppInternalLink(path)).toBe(params !== null);
   expect(push.mock.calls).toEqual(params ? [[{ pathname: '/profile/u/[username]', params }]] : []);
   expect(useMiniAppStore.getState().minimized).toBe(params !== null);
@@ -50,7 +50,7 @@ test('popup buttons are labelled by type, and only one popup can be open', async
       'text',
       types.map((type) => ({ id: type, type, text: type === 'destructive' ? '' : 'x' })),
     );
-  const first = popup('ok', 'cancel', 'destructive');
+  const firstChoice = popup('ok', 'cancel', 'destructive');
   expect(alerts()[0]?.buttons.map(({ text, style }) => [text, style])).toEqual([
     ['OK', 'default'],
     ['Отмена', 'cancel'],
@@ -59,12 +59,12 @@ test('popup buttons are labelled by type, and only one popup can be open', async
   expect(await popup('ok')).toBeNull();
   expect(alerts()).toHaveLength(1);
   press(2);
-  expect(await first).toBe('destructive');
+  expect(await firstChoice).toBe('destructive');
 
-  const second = popup('__proto__', 'constructor');
+  const secondChoice = popup('__proto__', 'constructor'); // no labels, but properties of every object
   expect(alerts()[0]?.buttons.map(({ text }) => text)).toEqual(['x', 'x']);
   useAppAlertStore.getState().withdraw('s');
-  expect([await second, alerts()]).toEqual([null, []]);
+  expect([await secondChoice, alerts()]).toEqual([null, []]);
 });
 
 test('of several links opened at once only the first is followed, and none while the mini app is hidden', () => {
@@ -83,7 +83,7 @@ test('a page cannot show a popup over a call', async () => {
   useCallStore.getState().reset();
 });
 
-test('a page that opens one dialog after another leaves the user time to close it', async () => {
+test('a page that opens one dialog after another leaves the user time to close the mini app', async () => {
   vi.useFakeTimers();
   const actions = () => createScreenActions('s', async () => null); // recreated on every render
   const openDialogsForever = async (): Promise<void> => {
@@ -93,15 +93,15 @@ test('a page that opens one dialog after another leaves the user time to close i
   };
   void openDialogsForever();
   let dialogCount = 0;
-  let freeMs = 0;
+  let msWithoutDialog = 0;
   for (let time = 0; time < 8000; time += 100) {
     if (alerts().length > 0) {
       dialogCount += 1;
       press(0);
-    } else freeMs += 100;
+    } else msWithoutDialog += 100;
     await vi.advanceTimersByTimeAsync(100);
   }
   expect(dialogCount).toBeLessThan(5);
-  expect(freeMs).toBeGreaterThan(7000);
+  expect(msWithoutDialog).toBeGreaterThan(7000);
   vi.useRealTimers();
 });

@@ -18,21 +18,21 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-test('polls again after a negative response or a failure, and closes once the bot has responded', async () => {
+test('closes once the bot has responded, and polls every second until then, or 5 s after a failure', async () => {
   useMiniAppStore.getState().open(session('a'));
   waitForAnswer
     .mockResolvedValueOnce(false)
     .mockRejectedValueOnce(new TypeError('offline'))
     .mockResolvedValueOnce(true);
   closeOnBotResponse(session('a'));
-  for (const [pause, times] of [
+  for (const [elapsedMs, pollCount] of [
     [999, 1],
     [1, 2],
     [4999, 2],
     [1, 3],
   ] as const) {
-    await vi.advanceTimersByTimeAsync(pause);
-    expect(waitForAnswer).toHaveBeenCalledTimes(times);
+    await vi.advanceTimersByTimeAsync(elapsedMs);
+    expect(waitForAnswer).toHaveBeenCalledTimes(pollCount);
   }
   expect(openIds()).toEqual([]);
 });

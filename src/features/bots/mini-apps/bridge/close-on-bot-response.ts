@@ -32,8 +32,9 @@ export function closeOnBotResponse({ sessionId, source }: MiniAppSession): () =>
     }
     if (!controller.signal.aborted && !expired.has(sessionId)) timer = setTimeout(poll, delay);
   };
-  // A mini app opened from the keyboard closes when its page sends data.
-  if (source !== 'keyboard' && !sessionId.startsWith(OFFLINE_SESSION) && !expired.has(sessionId)) void poll();
+  const isKnownToServer = !sessionId.startsWith(OFFLINE_SESSION) && !expired.has(sessionId);
+  const closesOnSentData = source === 'keyboard';
+  if (isKnownToServer && !closesOnSentData) void poll();
   return () => {
     clearTimeout(timer);
     controller.abort();

@@ -24,7 +24,7 @@ interface Edges {
 /** The parts of the client that the pages of one mini app can access. */
 export interface MiniAppBridgeContext {
   session: MiniAppSession;
-  /** Without an origin, any page in the view receives it. Responses only go to the requesting page. */
+  /** Without an origin, any page in the view receives the event. Responses only go to the requesting page. */
   send(eventType: string, eventData?: object, origin?: string): void;
   close(options?: { skipConfirm: boolean }): void;
   openExternalLink(url: string): void;

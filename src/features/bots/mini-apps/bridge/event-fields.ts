@@ -6,7 +6,7 @@ import { miniAppThemeParams } from './theme-params';
 
 export type EventFields = Record<string, unknown>;
 
-const MAX_LABEL = 64;
+const MAX_LABEL_LENGTH = 64;
 const MAX_POPUP_BUTTONS = 3;
 const MAX_USERS = 100;
 const DEFAULT_USERS = 10;
@@ -16,7 +16,7 @@ const isRecord = (value: unknown): value is EventFields => typeof value === 'obj
 export const asString = (value: unknown): string => (typeof value === 'string' ? value : '');
 const asLabel = (value: unknown) => {
   const text = asString(value);
-  return text.slice(0, graphemeStart(text, MAX_LABEL));
+  return text.slice(0, graphemeStart(text, MAX_LABEL_LENGTH));
 };
 
 /** On phones the fields arrive as JSON text. */

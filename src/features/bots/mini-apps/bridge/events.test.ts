@@ -58,7 +58,8 @@ const sendEvent = (eventType: string, data?: unknown, { origin = HOME, isLaunchP
   handleBridgeEvent(context, eventType, data, { origin, isLaunchPage });
 const ui = () => useMiniAppStore.getState().entries[0]!.ui;
 
-const long = 'я'.repeat(63);
+/** One character short of the limit, so that no emoji fits after it. */
+const longestText = 'я'.repeat(63);
 test.each<[string, unknown, Partial<MiniAppUi> | object]>([
   ['ready', undefined, { ready: true }],
   ['setup_back_button', { is_visible: true }, { backButtonVisible: true }],
@@ -73,13 +74,13 @@ test.each<[string, unknown, Partial<MiniAppUi> | object]>([
   ['set_bottom_bar_color', { color_key: 'accent_text_color' }, { bottomBarColor: DarkPalette.accent }],
   [
     'setup_main_button',
-    { is_visible: true, text: ` ${long}😀`, color: '#112233', text_color: 7, is_active: false },
+    { is_visible: true, text: ` ${longestText}😀`, color: '#112233', text_color: 7, is_active: false },
     {
       mainButton: {
         isVisible: true,
         isActive: false,
         isProgressVisible: false,
-        text: long,
+        text: longestText,
         color: '#112233',
         textColor: null,
         position: undefined,
@@ -205,7 +206,7 @@ test('only pages from our own API origin may request users, whatever mini app th
   ]);
 });
 
-test("a third-party page's requests for storage and data are refused", async () => {
+test('only the launch page may use the storage and send data, and failures of either are reported', async () => {
   const untrustedPage = { origin: 'https://stranger.example', isLaunchPage: false };
   const storageRequest = { req_id: '1', method: 'getStorageValues', params: { keys: ['note'] } };
   await sendEvent('web_app_invoke_custom_method', storageRequest, untrustedPage);
@@ -233,13 +234,13 @@ test('camera and microphone permissions are remembered per origin', async () => 
   const requestMedia = (id: number, kinds: object, origin?: string) =>
     sendEvent('__kp_media_request', { id, ...kinds }, { origin });
   vi.mocked(context.showPopup).mockResolvedValueOnce('deny').mockResolvedValue('allow');
-  await requestMedia(1, { video: true });
-  await requestMedia(2, { video: true });
-  await requestMedia(3, { video: true });
-  await requestMedia(4, { video: true, audio: true });
-  await requestMedia(5, { audio: true });
-  await requestMedia(6, { audio: true }, 'https://stranger.example');
-  await requestMedia(7, {});
+  await requestMedia(1, { video: true }); // denied
+  await requestMedia(2, { video: true }); // asked again and allowed
+  await requestMedia(3, { video: true }); // remembered
+  await requestMedia(4, { video: true, audio: true }); // asked for both
+  await requestMedia(5, { audio: true }); // remembered
+  await requestMedia(6, { audio: true }, 'https://stranger.example'); // asked for another origin
+  await requestMedia(7, {}); // nothing to ask for
   expect(vi.mocked(context.answerMediaRequest).mock.calls.map(([id, isAllowed]) => [id, isAllowed])).toEqual(
     [1, 2, 3, 4, 5, 6, 7].map((id) => [id, id > 1]),
   );

@@ -156,7 +156,9 @@ const EVENT_HANDLERS: Record<string, (event: PageEvent) => unknown> = {
     const { sessionId } = session;
     const isOpen = () => selectMiniAppEntry(useMiniAppStore.getState(), sessionId) !== null;
     const addShortcut = () => addMiniAppToHomeScreen(session, () => isOpen() && respond('home_screen_added'));
-    const wasRequested = canAddMiniAppToHomeScreen() && (await throttleDialog(sessionId, false, addShortcut));
+    const wasRequested =
+      canAddMiniAppToHomeScreen() &&
+      (await throttleDialog(sessionId, /* refusedResult */ false, addShortcut));
     if (!wasRequested) respond('home_screen_failed', { error: 'UNSUPPORTED' });
   },
   async web_app_check_home_screen({ context: { session }, respond }) {

@@ -2,7 +2,7 @@ import type { MiniAppSession } from '@/model/types/bots';
 import { miniAppThemeParams } from './theme-params';
 
 const PROTOCOL_VERSION = '8.0';
-/** Pages choose their layout by it, so browsers send the same value. */
+/** Also sent by browsers, because pages choose their layout by this value. */
 const PLATFORM = 'android';
 
 /** Puts the launch parameters behind the "#", which is never sent to a server. */

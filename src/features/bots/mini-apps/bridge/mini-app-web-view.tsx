@@ -44,8 +44,8 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
     const { kpCache, key, mime, b64, eventType, eventData } = parseEventFields(data);
     if (kpCache === 'put') {
       // A page behind a link must not write to the mini app's offline copy.
-      const isFromApp = !offlineCopy && origin === getOrigin(uri);
-      if (!isFromApp || typeof key !== 'string' || typeof b64 !== 'string') return;
+      const isFromLivePage = !offlineCopy && origin === getOrigin(uri);
+      if (!isFromLivePage || typeof key !== 'string' || typeof b64 !== 'string') return;
       void captureMiniAppResource(botUserId, key, asString(mime), b64);
     } else if (typeof eventType === 'string') {
       const page = launch.getPage(origin);
@@ -54,7 +54,8 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
     }
   };
   const openOfflineCopy = async () => {
-    const page = offlineCopy ? null : await buildOfflinePage(botUserId);
+    if (offlineCopy) return;
+    const page = await buildOfflinePage(botUserId);
     if (page) setOfflineCopy({ ...page, html: embedBridge(page.html, uri) });
   };
 

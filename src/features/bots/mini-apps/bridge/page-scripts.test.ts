@@ -57,11 +57,11 @@ test('the page gets the camera or microphone only after the client allows it', a
     { id: expect.any(Number), video: true, audio: false },
     { id: expect.any(Number), video: false, audio: true },
   ]);
-  const [first, second] = events.map(({ eventData }) => JSON.parse(eventData).id);
-  run(mediaResponseScript(first, true, 'https://stranger.example'));
+  const [allowedId, refusedId] = events.map(({ eventData }) => JSON.parse(eventData).id);
+  run(mediaResponseScript(allowedId, true, 'https://stranger.example'));
   expect(getUserMedia).not.toHaveBeenCalled();
-  run(mediaResponseScript(first, true, location.origin));
-  run(mediaResponseScript(second, false, location.origin));
+  run(mediaResponseScript(allowedId, true, location.origin));
+  run(mediaResponseScript(refusedId, false, location.origin));
   run(mediaResponseScript(99, true, location.origin));
   await expect(allowed).resolves.toBe('stream');
   await expect(refused).rejects.toMatchObject({ name: 'NotAllowedError' });

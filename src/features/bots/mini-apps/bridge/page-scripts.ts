@@ -11,11 +11,11 @@ export const NATIVE_BRIDGE_SCRIPT = `(function () {
   }
   window.TelegramWebviewProxy = window.KestrupWebviewProxy = { postEvent: post };
 
-  var touched = null;
+  var touchedElement = null;
   var wasAtTop = null;
   function reportScroll() {
     var isAtTop = !(window.scrollY > 0);
-    for (var element = touched; element; element = element.parentElement) {
+    for (var element = touchedElement; element; element = element.parentElement) {
       if (element.scrollTop > 0) isAtTop = false;
     }
     if (isAtTop === wasAtTop) return;
@@ -24,7 +24,7 @@ export const NATIVE_BRIDGE_SCRIPT = `(function () {
   }
   if (window === window.top) {
     document.addEventListener('touchstart', function (event) {
-      touched = event.target;
+      touchedElement = event.target;
       reportScroll();
     }, { capture: true, passive: true });
     document.addEventListener('scroll', reportScroll, { capture: true, passive: true });
@@ -55,18 +55,21 @@ export const NATIVE_BRIDGE_SCRIPT = `(function () {
 })();`;
 
 /** Wraps code to run in the page. Checks the origin: another page may have loaded in the meantime. */
-const inPage = (body: string, origin?: string) =>
+const wrapForPage = (body: string, origin?: string) =>
   `(function () {
   ${origin === undefined ? '' : `if (location.origin !== ${JSON.stringify(origin)}) return;`}
   try { ${body} } catch (error) {}
 })(); true;`;
 
-/** Delivers an event to the page. Without an origin, any page in the view receives it. */
+/**
+ * Delivers an event to the page, only once if both names refer to the same bridge object. Without an origin,
+ * any page in the view receives the event.
+ */
 export function receiveEventScript(eventType: string, eventData: object | null = null, origin?: string) {
   const call = `receiveEvent(${JSON.stringify(eventType)}, ${JSON.stringify(eventData)})`;
   return [
-    inPage(`window.Telegram.WebView.${call};`, origin),
-    inPage(
+    wrapForPage(`window.Telegram.WebView.${call};`, origin),
+    wrapForPage(
       `if (!window.Telegram || window.Kestrup.WebView !== window.Telegram.WebView) window.Kestrup.WebView.${call};`,
       origin,
     ),
@@ -74,4 +77,4 @@ export function receiveEventScript(eventType: string, eventData: object | null =
 }
 
 export const mediaResponseScript = (id: number, isAllowed: boolean, origin: string) =>
-  inPage(`window.__kpMediaAnswer(${id}, ${isAllowed});`, origin);
+  wrapForPage(`window.__kpMediaAnswer(${id}, ${isAllowed});`, origin);

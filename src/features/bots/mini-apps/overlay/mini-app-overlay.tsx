@@ -70,7 +70,7 @@ function OpenMiniApp({ entry }: { entry: MiniAppEntry }) {
     setScrolledToTop: (isAtTop) => isPageAtTop.set(isAtTop),
   });
 
-  // Closing our page would lose the mini app's unsaved work too.
+  // Closing the browser tab or window would lose the mini app's unsaved work, too.
   useEffect(() => (ui.closingConfirmation ? addUnsavedWork() : undefined), [ui.closingConfirmation]);
 
   const [isMenuOpen, setMenuOpen] = useState(false);
@@ -175,9 +175,12 @@ function getShapeStyle({ isPopup }: SheetGeometry, isFullscreen: boolean, isSepa
   return isFullscreen || isSeparateWindow ? styles.fullWindow : styles.sheet;
 }
 
+const MENU_INSET = { top: 48, right: 12 };
+
 /** Positions the menu below the header buttons, at the right edge of the sheet. */
-function getMenuOffsets({ top, width }: SheetGeometry, windowWidth: number, inset: number) {
-  return { topOffset: top + inset + 48, rightOffset: (windowWidth - width) / 2 + 12 };
+function getMenuOffsets({ top, width }: SheetGeometry, windowWidth: number, topInset: number) {
+  const sheetMargin = (windowWidth - width) / 2;
+  return { topOffset: top + topInset + MENU_INSET.top, rightOffset: sheetMargin + MENU_INSET.right };
 }
 
 const styles = StyleSheet.create({

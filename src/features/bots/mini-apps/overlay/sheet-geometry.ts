@@ -5,6 +5,7 @@ import type { MiniAppUi } from '@/store/mini-app-store';
 export const MINI_APP_HEADER_HEIGHT = 52;
 
 const POPUP_WIDTH = 1024;
+/** Above and below a popup together. */
 const POPUP_MARGINS = 64;
 const COMPACT_HEIGHT_RATIO = 0.55;
 const GAP_ABOVE_KEYBOARD = 48;
@@ -51,12 +52,13 @@ export function getSheetGeometry(area: AvailableArea, ui: MiniAppUi): SheetGeome
     bottomInset > 0
       ? Math.min(heightWithoutKeyboard, area.height - bottomInset - topInset)
       : heightWithoutKeyboard;
+  const freeHeight = area.height - bottomInset - height;
   const buttonBar = getButtonBarHeight(ui, keyboard > 0 ? 0 : insets.bottom);
   return {
     isPopup,
     width: isPopup ? POPUP_WIDTH : area.width,
     height,
-    top: (area.height - bottomInset - height) / (isPopup ? 2 : 1),
+    top: isPopup ? freeHeight / 2 : freeHeight,
     bottomInset,
     buttonBar,
     viewport: height - (ui.fullscreen ? 0 : MINI_APP_HEADER_HEIGHT) - buttonBar,
@@ -68,7 +70,7 @@ function getHeightWithoutKeyboard(
   ui: MiniAppUi,
   isPopup: boolean,
 ): number {
-  if (isSeparateWindow || (ui.fullscreen && !isPopup)) return height;
+  if (isSeparateWindow || ui.fullscreen) return height;
   if (isPopup) return height - POPUP_MARGINS;
   return ui.expanded ? height - insets.top : Math.round(height * COMPACT_HEIGHT_RATIO);
 }
