@@ -47,21 +47,18 @@ export function AddMemberScreen() {
 function useCandidates({ group, spaceMembers, isAddingBots, addedIds }: Adding, query: string) {
   const contacts = useContactsStore((state) => state.contacts);
   const chats = useChatsInStableOrder();
-  const suggestsPeople = !isAddingBots && spaceMembers !== null;
-  const canSearchDirectory = !suggestsPeople || !nonGlobalSpaceId(group);
+  const canSearchDirectory = isAddingBots || !nonGlobalSpaceId(group);
   const search = useDebouncedUserSearch(canSearchDirectory ? query : '');
   const memberIds = new Set(group?.members?.map(({ userId }) => userId));
   const isExcluded = (id: string) => memberIds.has(id) || addedIds.has(id);
-  const suggestions = suggestsPeople
-    ? findMemberCandidates(spaceMembers, contacts, isExcluded, query)
-    : isAddingBots
-      ? findBotCandidates(chats, isExcluded, query)
-      : [];
+  const suggestions = isAddingBots
+    ? findBotCandidates(chats, isExcluded, query)
+    : findMemberCandidates(spaceMembers, contacts, isExcluded, query);
   const searchResults = search.results.filter(
     ({ id, isBot }) =>
       Boolean(isBot) === isAddingBots && !isExcluded(id) && !suggestions.some((user) => user.id === id),
   );
-  return { suggestsPeople, canSearchDirectory, suggestions, searchResults, search };
+  return { canSearchDirectory, suggestions, searchResults, search };
 }
 
 function getEmptyText(canSearchDirectory: boolean, isAddingBots: boolean, query: string): string {
@@ -77,16 +74,13 @@ function Candidates({ adding }: { adding: Adding }) {
   const { bottom } = useSafeAreaInsets();
   const contacts = useContactsStore((state) => state.contactsById);
   const [query, setQuery] = useState('');
-  const { suggestsPeople, canSearchDirectory, suggestions, searchResults, search } = useCandidates(
-    adding,
-    query,
-  );
+  const { canSearchDirectory, suggestions, searchResults, search } = useCandidates(adding, query);
   const { isAddingBots, addingIds, isAddingAll, addOne, addAll } = adding;
   return (
     <SectionList
       sections={[
         { title: null, data: suggestions },
-        { title: suggestsPeople ? 'Глобальный поиск' : null, data: searchResults },
+        { title: isAddingBots ? null : 'Глобальный поиск', data: searchResults },
       ].filter(({ data }) => data.length > 0)}
       keyExtractor={({ id }) => id}
       {...SEARCHABLE_LIST_PROPS}
@@ -97,16 +91,10 @@ function Candidates({ adding }: { adding: Adding }) {
           <ListSearchField
             value={query}
             onChangeText={setQuery}
-            placeholder={
-              isAddingBots
-                ? 'Найти бота по имени или username'
-                : suggestsPeople
-                  ? 'Имя, username или телефон'
-                  : 'Найти по email или username'
-            }
+            placeholder={isAddingBots ? 'Найти бота по имени или username' : 'Имя, username или телефон'}
           />
           <ErrorLine text={adding.error} style={styles.error} />
-          {suggestsPeople && suggestions.length > 0 ? (
+          {!isAddingBots && suggestions.length > 0 ? (
             <Button
               label={`Пригласить всех (${suggestions.length})`}
               busy={isAddingAll}
@@ -130,7 +118,7 @@ function Candidates({ adding }: { adding: Adding }) {
           contactAlias={contacts[item.id]?.displayAlias}
           disabled={isAddingAll || addingIds.has(item.id)}
           onPress={() => void addOne(item)}
-          trailing={suggestsPeople ? <InviteLabel busy={addingIds.has(item.id)} /> : null}
+          trailing={isAddingBots ? null : <InviteLabel busy={addingIds.has(item.id)} />}
         />
       )}
     />

@@ -176,8 +176,8 @@ function GroupContent({
     conversations.find(({ conversationId }) => conversationId === detail.id),
   );
   const muteSettings = listedChat ?? detail; // archived chats are not in the list
-  const isReachable = listedChat !== undefined || (detail.archived && !detail.secret);
-  const media = detail.isMember && isReachable ? contextOfDetail(detail) : null;
+  const isInListOrArchive = listedChat !== undefined || (detail.archived && !detail.secret);
+  const media = detail.isMember && isInListOrArchive ? contextOfDetail(detail) : null;
   const contacts = useContactsStore((state) => state.contactsById);
   const { members } = group;
   const getSenderName = (userId: string | null) => {

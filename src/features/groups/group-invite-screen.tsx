@@ -25,8 +25,8 @@ export const GroupInviteScreen = () => (
       <InviteCard
         name={invite.name}
         avatarUri={invite.groupAvatarRef}
-        kind={invite.isChannel ? 'Приглашение в канал' : 'Приглашение в группу'}
-        count={
+        heading={invite.isChannel ? 'Приглашение в канал' : 'Приглашение в группу'}
+        countLabel={
           invite.isChannel
             ? formatSubscriberCount(invite.memberCount)
             : formatInviteMemberCount(invite.memberCount)

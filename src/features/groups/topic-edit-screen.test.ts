@@ -38,7 +38,7 @@ const click = (role: string, name: string) => {
   );
 };
 
-test('a new icon is saved without the name, which may still be encrypted, also after a reload', async () => {
+test('after a reload, a new icon is saved without the name, which may still be encrypted', async () => {
   const { TopicEditScreen } = await import('./topic-edit-screen');
   api.listGroupTopics.mockResolvedValue([{ id: 'topic', title: 'Тема', iconEmoji: null }]);
   await act(async () => show(createElement(TopicEditScreen)));

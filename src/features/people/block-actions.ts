@@ -17,7 +17,7 @@ export function confirmBlockUser(user: BlockTarget, name: string) {
   confirmAction(title, message, 'Заблокировать', () => blockUser(user, name));
 }
 
-/** Failures are ignored: the block itself works without it. */
+/** Ignores failures: the user is blocked even if the bot platform does not know. */
 function notifyBotPlatform({ id, isBot }: BlockTarget, blocked: boolean) {
   if (isBot) setBotBlocked(id, blocked).catch(() => {});
 }

@@ -16,8 +16,8 @@ interface BotCardProps {
 export function BotCard({ botId, privacyPolicyUrl }: BotCardProps) {
   const router = useRouter();
   // Optional: the page is complete without similar bots.
-  const { value: similar } = usePageQuery(botId, () => getSimilarBots(botId, 1));
-  const count = similar?.total ?? 0;
+  const { value: similarBots } = usePageQuery(botId, () => getSimilarBots(botId, 1));
+  const count = similarBots?.total ?? 0;
   if (count === 0 && !privacyPolicyUrl) return null;
   return (
     <Card divided>

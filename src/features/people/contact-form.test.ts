@@ -43,35 +43,43 @@ async function fillAndSave(
 const ENCRYPTED = { aliasCiphertext: 'x', noteCiphertext: 'x' };
 const DECRYPTED = { ...ENCRYPTED, displayAlias: 'Аня Мост', displayNote: 'сосед' };
 
-test.each<
-  [string, Partial<Contact>, Parameters<typeof fillAndSave>[1], (string | null)[], (string | null)[]]
->([
-  ['a note next to a name that could not be decrypted', ENCRYPTED, [['Note', ' друг ']], [], ['друг']],
-  [
-    'a field filled in and cleared again',
-    ENCRYPTED,
-    [
+interface EditCase {
+  edit: string;
+  contact: Partial<Contact>;
+  texts: Parameters<typeof fillAndSave>[1];
+  sentAlias?: string | null;
+  sentNote?: string | null;
+}
+
+test.each<EditCase>([
+  {
+    edit: 'a new note next to a name that could not be decrypted',
+    contact: ENCRYPTED,
+    texts: [['Note', ' друг ']],
+    sentNote: 'друг',
+  },
+  {
+    edit: 'a field filled in and cleared again',
+    contact: ENCRYPTED,
+    texts: [
       ['Note', 'д'],
       ['Note', ''],
     ],
-    [],
-    [],
-  ],
-  ['a last name', DECRYPTED, [['LastName', 'Река']], ['Аня Река'], []],
-  [
-    'empty names',
-    DECRYPTED,
-    [
+  },
+  { edit: 'a new last name', contact: DECRYPTED, texts: [['LastName', 'Река']], sentAlias: 'Аня Река' },
+  {
+    edit: 'cleared names',
+    contact: DECRYPTED,
+    texts: [
       ['FirstName', ''],
       ['LastName', ' '],
     ],
-    [null],
-    [],
-  ],
-  ['no note', DECRYPTED, [['Note', '']], [], [null]],
-  ['nothing', DECRYPTED, [], [], []],
-])('%s: only edited fields are sent', async (_, contact, texts, aliases, notes) => {
+    sentAlias: null,
+  },
+  { edit: 'a cleared note', contact: DECRYPTED, texts: [['Note', '']], sentNote: null },
+  { edit: 'no edit', contact: DECRYPTED, texts: [] },
+])('only changed fields are sent: $edit', async ({ contact, texts, sentAlias, sentNote }) => {
   await fillAndSave(contact, texts);
-  expect(setAlias.mock.calls).toEqual(aliases.map((alias) => ['anna', alias]));
-  expect(setNote.mock.calls).toEqual(notes.map((note) => ['anna', note]));
+  expect(setAlias.mock.calls).toEqual(sentAlias === undefined ? [] : [['anna', sentAlias]]);
+  expect(setNote.mock.calls).toEqual(sentNote === undefined ? [] : [['anna', sentNote]]);
 });

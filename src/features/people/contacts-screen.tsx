@@ -146,7 +146,7 @@ function usePanes() {
   const keys = [null, ...spaces.filter(({ isLegacy }) => !isLegacy).map(({ id }) => id)];
   // Falls back to all contacts if the space was left.
   const index = Math.max(0, keys.indexOf(selectedKey));
-  return { keys, index, select: (next: number) => select(keys[next] ?? null) };
+  return { keys, index, select: (paneIndex: number) => select(keys[paneIndex] ?? null) };
 }
 type PaneChoice = ReturnType<typeof usePanes>;
 
@@ -218,6 +218,7 @@ function Pane({ searchResults, spaceId, query, spacesLoadError, ...pane }: PaneP
     () => buildContactsPaneRows(searchResults, spaceId, spaceIdsByUser),
     [searchResults, spaceId, spaceIdsByUser],
   );
+  const areContactsKnown = spaceId === null || isSpaceKnown(spaceIdsByUser, spaceId);
   const isTyping = useDeferredValue(query) !== query;
   const getSpacesLabel = (userId: string) =>
     spaceIdsByUser &&
@@ -230,7 +231,7 @@ function Pane({ searchResults, spaceId, query, spacesLoadError, ...pane }: PaneP
       {...pane}
       rows={isTyping ? rows.slice(0, ROWS_IN_VIEW) : rows}
       getSpacesLabel={getSpacesLabel}
-      loadError={spaceId === null || isSpaceKnown(spaceIdsByUser, spaceId) ? null : spacesLoadError}
+      loadError={areContactsKnown ? null : spacesLoadError}
     />
   );
 }

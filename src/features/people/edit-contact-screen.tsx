@@ -59,14 +59,14 @@ function ContactForm({ contact }: { contact: Contact }) {
         keyboardShouldPersistTaps="handled"
       >
         <PhotoChoice contact={contact} form={form} />
-        <FieldSection label="Имя" error={form.isFirstAllowed ? null : NAME_RULE}>
-          <Card invalid={!form.isFirstAllowed}>
+        <FieldSection label="Имя" error={form.isFirstNameAllowed ? null : NAME_RULE}>
+          <Card invalid={!form.isFirstNameAllowed}>
             <CardTextInput placeholder="Имя" value={form.firstName} onChangeText={form.setFirstName} />
           </Card>
           {form.isNameEncrypted ? <FieldHint>{NOT_DECRYPTED_HINT}</FieldHint> : null}
         </FieldSection>
-        <FieldSection label="Фамилия" error={form.isLastAllowed ? null : NAME_RULE}>
-          <Card invalid={!form.isLastAllowed}>
+        <FieldSection label="Фамилия" error={form.isLastNameAllowed ? null : NAME_RULE}>
+          <Card invalid={!form.isLastNameAllowed}>
             <CardTextInput placeholder="Фамилия" value={form.lastName} onChangeText={form.setLastName} />
           </Card>
         </FieldSection>

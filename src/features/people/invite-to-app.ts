@@ -7,6 +7,6 @@ import { toast } from '@/store/toast';
 export async function inviteContactToApp(phone: string): Promise<void> {
   const text = `Привет! Я уже в Kestrup Присоединяйся — будем на связи: ${settings.shortLinkSite}`;
   if (phone && (await composeSms(phone, text))) return;
-  const done = await shareText(text).catch(() => null);
-  if (done === 'copied') toast('Приглашение скопировано');
+  const result = await shareText(text).catch(() => null);
+  if (result === 'copied') toast('Приглашение скопировано');
 }

@@ -106,21 +106,21 @@ function ExpandedAvatar(props: ExpandedAvatarProps) {
 
 /** Returns the small avatar immediately, and the large one once it has loaded. */
 function useFullAvatar({ avatarUri, loadFullAvatar }: ProfileHeroProps): string | undefined {
-  const [full, setFull] = useState<{ avatarUri: string; fullUri: string | null } | null>(null);
+  const [fullAvatar, setFullAvatar] = useState<{ avatarUri: string; fullUri: string | null } | null>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: requested once for each avatar
   useEffect(() => {
     if (!avatarUri || !loadFullAvatar) return;
     let isCurrent = true;
     loadFullAvatar(avatarUri).then(
-      (fullUri) => isCurrent && setFull({ avatarUri, fullUri }),
+      (uri) => isCurrent && setFullAvatar({ avatarUri, fullUri: uri }),
       () => {}, // the small avatar stays
     );
     return () => {
       isCurrent = false;
     };
   }, [avatarUri]);
-  const large = full?.avatarUri === avatarUri ? full?.fullUri : null;
-  return safeImageUri(large || avatarUri) ?? undefined;
+  const fullUri = fullAvatar?.avatarUri === avatarUri ? fullAvatar?.fullUri : null;
+  return safeImageUri(fullUri || avatarUri) ?? undefined;
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -104,7 +104,7 @@ export function ProfileScreen() {
   const user = useAuthStore((state) => state.user);
   const openPage = useOpenPage();
   const [showsQr, setShowsQr] = useState(false);
-  const { isChild, isKnown } = useParentalStatus();
+  const { isChild, hasParentalPage } = useParentalStatus();
   if (!user) {
     return (
       <View style={styles.screen}>
@@ -150,7 +150,7 @@ export function ProfileScreen() {
           {SETTINGS_PAGES.map((page) => {
             const { icon, color, title, subtitle, isShown = true } = SETTINGS[page];
             const isParental = page === 'parental';
-            if (!isShown || (isParental && !isKnown)) return null;
+            if (!isShown || (isParental && !hasParentalPage)) return null;
             return (
               <SettingsRow
                 key={page}

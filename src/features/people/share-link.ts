@@ -3,6 +3,6 @@ import { toast } from '@/store/toast';
 
 /** Shares a link. Many browsers can only copy it, so a toast confirms that. */
 export async function shareLink(link: string): Promise<void> {
-  const done = await shareText(link).catch(() => null);
-  if (done === 'copied') toast('Ссылка скопирована');
+  const result = await shareText(link).catch(() => null);
+  if (result === 'copied') toast('Ссылка скопирована');
 }

@@ -34,7 +34,9 @@ function useSimilarBots(botId: string) {
     bots,
     loadError,
     hasMore,
-    loadMore: () => value && hasMore && setPreviousPages(value),
+    loadMore() {
+      if (value && hasMore) setPreviousPages(value);
+    },
   };
 }
 

@@ -20,9 +20,9 @@ export function useContactForm(contact: Contact) {
   const note = typedNote ?? contact.displayNote ?? '';
   const [state, setState] = useState<'idle' | 'saving' | 'failed'>('idle');
   const [isPicking, setPicking] = useState(false);
-  const isFirstAllowed = isAllowedName(firstName, originalName[0]);
-  const isLastAllowed = isAllowedName(lastName, originalName[1]);
-  const canSave = isFirstAllowed && isLastAllowed && state !== 'saving';
+  const isFirstNameAllowed = isAllowedName(firstName, originalName[0]);
+  const isLastNameAllowed = isAllowedName(lastName, originalName[1]);
+  const canSave = isFirstNameAllowed && isLastNameAllowed && state !== 'saving';
   const store = useContactsStore.getState;
 
   const newName = joinAlias(firstName, lastName);
@@ -69,9 +69,9 @@ export function useContactForm(contact: Contact) {
   };
   return {
     firstName,
-    isFirstAllowed,
+    isFirstNameAllowed,
     lastName,
-    isLastAllowed,
+    isLastNameAllowed,
     note,
     setFirstName: (text: string) => setTypedName([text, lastName]),
     setLastName: (text: string) => setTypedName([firstName, text]),

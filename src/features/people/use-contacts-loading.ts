@@ -24,8 +24,8 @@ export function useContactsLoading() {
         const { syncContactsEnabled, frequentContactsHintEnabled } = await getContactSyncSettings();
         if (isCurrent) setShowsChatPartnersFirst(frequentContactsHintEnabled);
         if (!syncContactsEnabled) return;
-        const added = await importChangedContacts();
-        if (isCurrent && added > 0) void contacts.refresh();
+        const addedCount = await importChangedContacts();
+        if (isCurrent && addedCount > 0) void contacts.refresh();
       };
       load().catch(() => {}); // the contacts work without the address book
       return () => {

@@ -14,33 +14,37 @@ import { useRequest } from '@/ui/use-request';
 
 /** Also finds an archived chat, which is in no list that is always loaded. */
 function useDirectChat(userId: string): LocalConversationRecord | null {
-  const listed = useConversationListStore(({ conversations }) =>
+  const listedChat = useConversationListStore(({ conversations }) =>
     conversations.find(({ type, participantId }) => type === 'direct' && participantId === userId),
   );
-  const [archived, setArchived] = useState<LocalConversationRecord | null>(null);
+  const [archivedChat, setArchivedChat] = useState<LocalConversationRecord | null>(null);
   // Changes whenever the archive does.
   const archivedCounts = useConversationListStore((state) => state.archivedCountBySpace);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a changed archive triggers another lookup
   useEffect(() => {
     let isCurrent = true;
     getArchivedDirectConversation(userId).then(
-      (chat) => isCurrent && setArchived(chat),
+      (chat) => isCurrent && setArchivedChat(chat),
       () => {}, // the profile works without the chat
     );
     return () => {
       isCurrent = false;
     };
   }, [userId, archivedCounts]);
-  return listed ?? archived;
+  return listedChat ?? archivedChat;
 }
 
-/** Actions on the person of a profile page, displayed as `displayed`. Only one slow action runs at a time. */
+/**
+ * Actions on the person of a profile page, who is `displayed` with this name and photo. Only one slow action
+ * runs at a time.
+ */
 export function useProfileActions(person: PublicProfile, displayed: { name: string; uri: string | null }) {
   const { id } = person;
   const chat = useDirectChat(id);
   const { isBusy, error, setError, run } = useRequest();
 
-  const withErrorMessage = (failure: string, action: () => Promise<unknown>) => () => {
+  /** For actions that open something immediately: they may overlap, and disable no buttons. */
+  const open = (action: () => Promise<unknown>, failure: string) => {
     action().catch(() => setError(failure));
   };
   const chats = useConversationListStore.getState();
@@ -50,22 +54,24 @@ export function useProfileActions(person: PublicProfile, displayed: { name: stri
     chat,
     isBusy,
     error,
-    openChat: withErrorMessage('Не удалось открыть чат', () => openOrDraftDirectChat(id)),
-    openApp: withErrorMessage('Не удалось открыть приложение бота', () =>
-      openMiniApp({
-        botUserId: id,
-        source: 'main',
-        chatId: chat?.conversationId,
-        botAvatarUri: resolveAvatarUri(person),
-      }),
-    ),
+    openChat: () => open(() => openOrDraftDirectChat(id), 'Не удалось открыть чат'),
+    openApp: () =>
+      open(
+        () =>
+          openMiniApp({
+            botUserId: id,
+            source: 'main',
+            chatId: chat?.conversationId,
+            botAvatarUri: resolveAvatarUri(person),
+          }),
+        'Не удалось открыть приложение бота',
+      ),
     call: (media: CallMedia) =>
       void run(
         () => startDirectCall({ id, name: displayed.name, avatarUri: displayed.uri }, media),
         'Не удалось начать звонок',
       ),
-    callByPhone: (phone: string) =>
-      withErrorMessage('Не удалось открыть телефон', () => openUrl(`tel:${phone}`))(),
+    callByPhone: (phone: string) => open(() => openUrl(`tel:${phone}`), 'Не удалось открыть телефон'),
     addContact: () => void run(() => useContactsStore.getState().add(id), 'Не удалось выполнить действие'),
     changeMute: (muted: boolean, until: string | null) =>
       changeNotifications((chatId) => chats.setMuted(chatId, muted, until)),

@@ -8,8 +8,8 @@ import { usePageQuery } from '@/ui/use-page-query';
 
 /** Returns what the device knows about a user without waiting. */
 function getLocalProfile(userId: string): PublicProfile | null {
-  const cached = peekCachedProfile(userId) ?? useContactsStore.getState().contactsById[userId];
-  if (cached) return cached;
+  const profile = peekCachedProfile(userId) ?? useContactsStore.getState().contactsById[userId];
+  if (profile) return profile;
   const chat = useConversationListStore
     .getState()
     .conversations.find(({ type, participantId }) => type === 'direct' && participantId === userId);
@@ -32,15 +32,15 @@ function getLocalProfile(userId: string): PublicProfile | null {
 /** Returns the device's data immediately, then the server's. */
 export function useProfile(userId: string) {
   const localProfile = useMemo(() => getLocalProfile(userId), [userId]);
-  const [cached, setCached] = useState<PublicProfile | null>(null);
-  const { value: fetched, loadError } = usePageQuery(
+  const [cachedProfile, setCachedProfile] = useState<PublicProfile | null>(null);
+  const { value: fetchedProfile, loadError } = usePageQuery(
     userId,
     () => getPublicProfile(userId),
     'Не удалось загрузить профиль',
   );
   useEffect(() => {
-    if (!localProfile) void hydrateProfileCache().then(() => setCached(peekCachedProfile(userId)));
+    if (!localProfile) void hydrateProfileCache().then(() => setCachedProfile(peekCachedProfile(userId)));
   }, [userId, localProfile]);
-  const person = fetched ?? localProfile ?? cached;
+  const person = fetchedProfile ?? localProfile ?? cachedProfile;
   return { person: person?.id === userId ? person : null, loadError };
 }

@@ -30,6 +30,9 @@ import { ProfilePhoneMenu } from './profile-phone-menu';
 import { useProfile } from './use-profile';
 import { useProfileActions } from './use-profile-actions';
 
+/** The page header shows the person once at most this height of the hero is visible. */
+const MIN_VISIBLE_HERO = 40;
+
 /** Profile page of another user. The user's own page is the profile tab. */
 export function UserProfileScreen() {
   const styles = useStyles();
@@ -107,7 +110,9 @@ function LoadedProfile({ person }: { person: PublicProfile }) {
         songOwner={{ source: `profile:${person.id}`, title: displayed.name }}
         senderName={(senderId) => (senderId === person.id ? displayed.name : senderId && 'Вы')}
         contentStyle={[styles.column, { paddingBottom: bottom + 24 }]}
-        onScroll={({ nativeEvent }) => setHeroScrolledAway(nativeEvent.contentOffset.y > heroBottom - 40)}
+        onScroll={({ nativeEvent }) =>
+          setHeroScrolledAway(nativeEvent.contentOffset.y > heroBottom - MIN_VISIBLE_HERO)
+        }
         header={
           <View style={styles.content}>
             <View onLayout={({ nativeEvent: { layout } }) => setHeroBottom(layout.y + layout.height)}>

@@ -15,7 +15,7 @@ import { getInvitedSpaceName, loadJoinedSpace } from './joining/invited-space';
 export const SpaceInviteScreen = () => (
   <InvitePage kind="space" load={loadInvite}>
     {(token, { name, spaceAvatarRef, alreadyMember }) => (
-      <InviteCard name={name} avatarUri={spaceAvatarRef} kind="Приглашение в пространство">
+      <InviteCard name={name} avatarUri={spaceAvatarRef} heading="Приглашение в пространство">
         <JoinButtons token={token} alreadyMember={alreadyMember} />
       </InviteCard>
     )}

@@ -29,9 +29,9 @@ export function FormScreen({ title, pageTitle, headerRight, error, button, child
   return (
     <DetailPopupFrame title={title} headerRight={headerRight}>
       <KeyboardAvoidingArea style={styles.screen}>
-        {isPopup || pageTitle === undefined ? null : (
+        {!isPopup && pageTitle !== undefined ? (
           <PhoneScreenHeader title={pageTitle} right={headerRight} />
-        )}
+        ) : null}
         <ScrollView
           style={styles.scroller}
           contentContainerStyle={[styles.content, hasBar ? null : { paddingBottom: bottom + 24 }]}

@@ -6,9 +6,9 @@ export function useAvatarChoice(initial: string | null, onError: (text: string |
   const [avatar, setAvatar] = useState(initial);
   const pickAvatar = async () => {
     try {
-      const picked = await pickAvatarDataUri();
-      if (!picked) return;
-      setAvatar(picked);
+      const dataUri = await pickAvatarDataUri();
+      if (!dataUri) return;
+      setAvatar(dataUri);
       onError(null);
     } catch (error) {
       const isUnavailable = error instanceof ImagePickerUnavailableError;

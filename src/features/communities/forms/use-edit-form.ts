@@ -41,14 +41,14 @@ export function useEditForm<Subject extends { avatarRef?: string | null }>(
   const name = edits.name ?? saved.name;
   const description = edits.description ?? saved.description;
   const { isBusy: isSaving, error, setError, run } = useRequest();
-  const { avatar: picked, pickAvatar } = useAvatarChoice(null, setError);
+  const { avatar: pickedAvatar, pickAvatar } = useAvatarChoice(null, setError);
 
   const typedName = name.trim();
   const typedDescription = description.trim();
   const changes = {
     name: typedName === saved.name.trim() ? undefined : typedName,
     description: typedDescription === saved.description.trim() ? undefined : typedDescription,
-    avatarRef: picked ?? undefined,
+    avatarRef: pickedAvatar ?? undefined,
   };
   const isChanged = Object.values(changes).some((value) => value !== undefined);
   const hasInvalidName = changes.name !== undefined && !hasAlnumEdges(typedName);
@@ -80,7 +80,7 @@ export function useEditForm<Subject extends { avatarRef?: string | null }>(
     setError,
     error: hasInvalidName && typedName ? TITLE_RULE : error,
     changes,
-    avatar: picked ?? subject?.avatarRef ?? null,
+    avatar: pickedAvatar ?? subject?.avatarRef ?? null,
     displayName: typedName || saved.name || fallbackName,
   };
 }

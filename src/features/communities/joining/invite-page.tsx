@@ -70,20 +70,21 @@ function Invitation<Invite extends { revokedAt?: string | null }>({
 interface InviteCardProps {
   name: string;
   avatarUri?: string | null;
-  kind: string;
-  count?: string;
+  /** Says what the invitation is for. */
+  heading: string;
+  countLabel?: string;
   children: ReactNode;
 }
 
-export function InviteCard({ name, avatarUri, kind, count, children }: InviteCardProps) {
+export function InviteCard({ name, avatarUri, heading, countLabel, children }: InviteCardProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   return (
     <View style={styles.card}>
       <Avatar size={56} name={name} color={colors.notificationIcon} uri={avatarUri} />
-      <Text style={styles.kind}>{kind}</Text>
+      <Text style={styles.heading}>{heading}</Text>
       <Text style={styles.name}>{name}</Text>
-      {count ? <Text style={styles.count}>{count}</Text> : null}
+      {countLabel ? <Text style={styles.count}>{countLabel}</Text> : null}
       {children}
     </View>
   );
@@ -153,7 +154,7 @@ const useStyles = makeStyles((colors) => ({
     borderRadius: 20,
     backgroundColor: colors.surfaceElevated,
   },
-  kind: {
+  heading: {
     marginTop: 6,
     color: colors.textSecondary,
     fontSize: 12,

@@ -3,7 +3,7 @@ import { isSpaceLimitReachedError, SPACE_LIMIT_MESSAGE } from './space-limits';
 
 /**
  * Returns why the user cannot join a group, channel or space; `fallback` if the server gives no reason.
- * `notFoundText` is the text for a 404; without an invitation it has to be about the group itself.
+ * `notFoundText` is the text for a 404. Callers that join without an invitation pass their own.
  */
 export function getJoinErrorMessage(
   error: unknown,

@@ -12,7 +12,7 @@ const person = (id: string, overrides: Partial<Contact> = {}): UserSummary & Con
   lastSeenAt: null,
   ...overrides,
 });
-const people = [person('Анна', { username: 'anna' }), person('Борис')];
+const spaceMembers = [person('Анна', { username: 'anna' }), person('Борис')];
 const contacts = [
   person('Борис', { displayAlias: 'Брат', phone: '+7 (900) 123-45-67' }),
   person('Вера'),
@@ -25,9 +25,11 @@ test.each([
   ['брат', ['Борис']],
   ['123-45', ['Борис']],
 ])('%j finds %j among space members and contacts', (query, expectedIds) => {
-  expect(findMemberCandidates(people, contacts, () => false, query).map(({ id }) => id)).toEqual(expectedIds);
+  expect(findMemberCandidates(spaceMembers, contacts, () => false, query).map(({ id }) => id)).toEqual(
+    expectedIds,
+  );
 });
 
 test('group members are not offered', () => {
-  expect(findMemberCandidates(people, contacts, (id) => id !== 'Вера', '')).toEqual([contacts[1]]);
+  expect(findMemberCandidates(spaceMembers, contacts, (id) => id !== 'Вера', '')).toEqual([contacts[1]]);
 });

@@ -105,6 +105,8 @@ export function useAddMembers(options: AddMembersOptions) {
     addOne,
     addAll,
     sendLink,
-    closeInviteDialog: () => isSending || setRestrictedUser(null),
+    closeInviteDialog() {
+      if (!isSending) setRestrictedUser(null);
+    },
   };
 }

@@ -118,10 +118,12 @@ const createJoinRequestsRow = (
 function GroupCard({ detail, onShowQr }: Pick<GroupHeaderProps, 'detail' | 'onShowQr'>) {
   const router = useRouter();
   const { id: chatId } = detail;
-  const requests = createJoinRequestsRow(detail, (pathname) => router.push({ pathname, params: { chatId } }));
+  const joinRequestsRow = createJoinRequestsRow(detail, (pathname) =>
+    router.push({ pathname, params: { chatId } }),
+  );
   return (
     <Card divided>
-      {requests ? <SettingsRow {...requests} chevron /> : null}
+      {joinRequestsRow ? <SettingsRow {...joinRequestsRow} chevron /> : null}
       <InviteLinkBlock key={chatId} links={LINKS} id={chatId} onShowQr={onShowQr} />
     </Card>
   );

@@ -92,7 +92,7 @@ test('the name and description are decrypted once their key arrives', async () =
   await vi.waitFor(() => expect(document.body.textContent).toBe('Поход: В субботу'));
 });
 
-test('a visible page reloads when its members or its name change, once per burst of new members', async () => {
+test('a visible page reloads when its members or its name change, at most twice for a short burst', async () => {
   signInNewUser();
   setOwnUserId('me');
   device.getPreparedConversationOpenDetail.mockReturnValue(null);
@@ -100,20 +100,20 @@ test('a visible page reloads when its members or its name change, once per burst
   api.getConversation.mockClear().mockResolvedValue({ id: 'chat', groupStateVersion: 1 });
   api.getConversationMembers.mockResolvedValue(group('vera').members);
   await act(async () => show(createElement(MemberIds)));
-  const change = async (groupStateVersion: number, metadataVersion = 0) => {
+  const receiveVersions = async (groupStateVersion: number, metadataVersion = 0) => {
     await upsertLocalConversation(chat({ groupStateVersion, metadataVersion }));
     notifyInboxApplied(['chat']);
   };
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
-  await change(1);
+  await receiveVersions(1);
   api.getConversationMembers.mockResolvedValue(group('vera', 'anna').members);
-  for (const version of [2, 3, 4]) await act(() => change(version));
+  for (const version of [2, 3, 4]) await act(() => receiveVersions(version));
   expect(document.body.textContent).toBe('vera,anna');
-  expect(api.getConversation).toHaveBeenCalledTimes(2);
+  expect(api.getConversation).toHaveBeenCalledTimes(2); // by the new page, then for version 2
   api.getConversation.mockResolvedValue({ id: 'chat', groupStateVersion: 4 });
   await act(() => vi.advanceTimersByTimeAsync(10_000));
-  expect(api.getConversation).toHaveBeenCalledTimes(3);
-  await act(() => change(4, 1));
+  expect(api.getConversation).toHaveBeenCalledTimes(3); // once for versions 3 and 4
+  await act(() => receiveVersions(4, 1));
   expect(api.getConversation).toHaveBeenCalledTimes(4);
   vi.useRealTimers();
 });

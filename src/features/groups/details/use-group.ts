@@ -85,6 +85,7 @@ export function useGroup(chatId: string | undefined) {
       if (!isCurrent) return;
       setLocalDataLoaded(true);
       if (!localDetail) return;
+      // Data that the server has sent in the meantime is newer.
       setDetail((current) => (current === preloaded ? localDetail : current));
       setMembers((current) =>
         current === getLoadedMembers(preloaded) ? getLoadedMembers(localDetail) : current,

@@ -56,10 +56,10 @@ test('a switch that was just changed is not reverted by an older response', asyn
 });
 
 test.each([
-  ['public', { isOpen: true }, '/@news'],
-  ['public in a space', { isOpen: true, spaceId: 'studio' }, '/@news'],
-  ['private', { isOpen: false }, 'invitation token'],
-])('only the link of a private channel also admits to its space: %s', async (_, overrides, link) => {
+  ['public', '/@news', { isOpen: true }],
+  ['public space', '/@news', { isOpen: true, spaceId: 'studio' }],
+  ['private', 'invitation token', { isOpen: false }],
+])('the link of a %s channel contains %j', async (_, link, overrides) => {
   api.getConversation.mockResolvedValue(channel(false, { channelUsername: 'news', ...overrides }));
   await act(async () => show(createElement(JoinRequestsSwitch)));
   expect(access.link).toContain(link);

@@ -45,11 +45,11 @@ export function useChannelAccess() {
     skip: name !== '' && name === savedName,
   });
 
-  const save = async (change: () => Promise<ConversationDetail>, failure: Failure) => {
+  const save = async (sendChange: () => Promise<ConversationDetail>, failure: Failure) => {
     if (!channel) return;
     await run(async () => {
-      const changed = await change();
-      setChannel(() => changed);
+      const changedChannel = await sendChange();
+      setChannel(() => changedChannel);
       void useConversationListStore.getState().syncFromServer();
     }, failure);
   };

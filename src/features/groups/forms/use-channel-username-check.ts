@@ -18,15 +18,15 @@ export function useChannelUsernameCheck(
   name: string,
   { conversationId, skip = false }: CheckOptions = {},
 ): ChannelUsernameStatus {
-  const shouldCheck = !skip && isValidChannelUsername(name);
+  const isValid = isValidChannelUsername(name);
   const { status, value } = useQuery(
-    shouldCheck ? [name, conversationId].join('\n') : null,
+    isValid && !skip ? [name, conversationId].join('\n') : null,
     () => fetchStatus(name, conversationId),
     DEBOUNCE_MS,
   );
   if (skip) return 'available';
   if (name === '') return 'empty';
-  if (!shouldCheck) return 'invalid';
+  if (!isValid) return 'invalid';
   if (status === 'loading') return 'checking';
   return value ?? 'error';
 }

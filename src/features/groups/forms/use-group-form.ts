@@ -96,12 +96,12 @@ export function useGroupForm(chatId: string) {
     setSettingBusy(setting, true);
     setError(null);
     try {
-      // Also sends a title typed here; otherwise the server's title is used.
+      // Every change sends the title, too: the one typed here, or else `changeGroup` adds the server's.
       const { name } = form.changes;
       const titleChange: GroupChange = name && hasAlnumEdges(name) ? { title: name } : {};
-      const changed = await changeGroup(chatId, { ...titleChange, [setting]: isOn });
-      form.applySubject(changed, titleChange.title !== undefined);
-      if (setting === 'topicsEnabled' && isOn && changed.topicsEnabled) {
+      const changedGroup = await changeGroup(chatId, { ...titleChange, [setting]: isOn });
+      form.applySubject(changedGroup, titleChange.title !== undefined);
+      if (setting === 'topicsEnabled' && isOn && changedGroup.topicsEnabled) {
         router.push({ pathname: '/group/topics', params: { chatId } });
       }
     } catch {

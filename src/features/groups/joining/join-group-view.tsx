@@ -28,27 +28,28 @@ interface JoinGroupViewProps {
 
 const CHANNEL_TEXTS = {
   name: 'Канал',
-  open: 'Публичный канал',
+  kind: 'Публичный канал',
   about: 'О канале',
-  text: 'Подпишитесь, чтобы получать посты канала и обсуждать их в комментариях.',
+  defaultDescription: 'Подпишитесь, чтобы получать посты канала и обсуждать их в комментариях.',
   locked: 'Подпишитесь на канал, чтобы читать посты и комментировать',
   join: 'Подписаться',
   failed: JOIN_FAILED_TEXTS.channel,
   notFound: GROUP_NOT_FOUND_TEXTS.channel,
   accessDenied: 'Канал закрыт или находится в пространстве, где вас нет',
-  count: (count: number) => `Канал · ${formatSubscriberCount(count)}`,
+  formatCount: (count: number) => `Канал · ${formatSubscriberCount(count)}`,
 };
 const GROUP_TEXTS: typeof CHANNEL_TEXTS = {
   name: 'Группа',
-  open: 'Открытая группа',
+  kind: 'Открытая группа',
   about: 'О группе',
-  text: 'Любой может вступить в эту группу без приглашения. После вступления вы увидите новые сообщения и сможете писать.',
+  defaultDescription:
+    'Любой может вступить в эту группу без приглашения. После вступления вы увидите новые сообщения и сможете писать.',
   locked: 'Чтобы начать переписываться, вступите в группу',
   join: 'Вступить',
   failed: JOIN_FAILED_TEXTS.group,
   notFound: GROUP_NOT_FOUND_TEXTS.group,
   accessDenied: JOIN_FAILED_TEXTS.group, // only offered within its space, so it was closed in the meantime
-  count: (count) => `Открытая группа · ${formatInviteMemberCount(count)}`,
+  formatCount: (count) => `Открытая группа · ${formatInviteMemberCount(count)}`,
 };
 
 export function JoinGroupView({ preview, embedded = false }: JoinGroupViewProps) {
@@ -58,7 +59,7 @@ export function JoinGroupView({ preview, embedded = false }: JoinGroupViewProps)
   const { chatId, avatarRef, memberCount } = preview;
   const texts = preview.isChannel === '1' ? CHANNEL_TEXTS : GROUP_TEXTS;
   const name = preview.title?.trim() || texts.name;
-  const description = useDescription(preview) || texts.text;
+  const description = useDescription(preview) || texts.defaultDescription;
   const { status, failure, join, close } = useJoin(chatId, embedded, texts);
   return (
     <View style={styles.screen}>
@@ -69,7 +70,9 @@ export function JoinGroupView({ preview, embedded = false }: JoinGroupViewProps)
           <View style={styles.card}>
             <Avatar size={96} name={name} color={colors.notificationIcon} uri={avatarRef || null} />
             <Text style={styles.name}>{name}</Text>
-            <Text style={styles.count}>{memberCount ? texts.count(Number(memberCount)) : texts.open}</Text>
+            <Text style={styles.count}>
+              {memberCount ? texts.formatCount(Number(memberCount)) : texts.kind}
+            </Text>
             <View style={styles.divider} />
             <Text style={styles.about}>{texts.about}</Text>
             <Text style={styles.text}>{description}</Text>

@@ -28,12 +28,11 @@ export function useAddGroupMembers() {
   const { value: loaded, loadError } = usePageQuery(chatId, () => loadGroup(chatId!));
   const canAdd = loaded && loaded.group.type === 'group' && canManageGroup(loaded.group);
   const group = canAdd ? loaded.group : null;
-  const spaceMembers = canAdd ? loaded.spaceMembers : null;
+  const spaceMembers = canAdd ? loaded.spaceMembers : [];
   useEffect(() => {
     if (loaded === null) router.dismissTo('/chats');
     else if (canAdd === false) router.replace({ pathname: '/chats/[chatId]', params: { chatId: chatId! } });
   }, [loaded, canAdd, chatId, router]);
-  const staysOpen = !isAddingBots && spaceMembers !== null;
   const adding = useAddMembers({
     target: 'group',
     add: async (userId) => void (await addConversationMember(chatId!, userId)),
@@ -44,7 +43,9 @@ export function useAddGroupMembers() {
       const text = `Приглашение для вступления в группу «${title?.trim() || 'группу'}»`;
       return `${text}\n${buildGroupInviteLinkUrl(token)}`;
     },
-    onAdded: () => staysOpen || goBack(),
+    onAdded() {
+      if (isAddingBots) goBack();
+    },
   });
   return { group, spaceMembers, loadError, isAddingBots, ...adding };
 }

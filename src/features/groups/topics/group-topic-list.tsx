@@ -52,10 +52,11 @@ export function GroupTopicList(props: GroupTopicListProps) {
   } = props;
   const styles = useStyles();
   const { colors } = useTheme();
+  const timezone = useTimezone();
   return (
     <View style={[styles.list, compact && styles.column]}>
       <FlatList
-        key={useTimezone()}
+        key={timezone}
         data={listThreadRows(topics, lastMessages)}
         keyExtractor={({ key }) => key}
         renderItem={({ item }) => (
@@ -95,7 +96,7 @@ interface TopicRowProps extends Pick<GroupTopicListProps, 'onSelect' | 'onLongPr
 function TopicRow({ row, unread, isEmpty, isSelected, compact, onSelect, onLongPress }: TopicRowProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { topic, last } = row;
+  const { topic, lastMessage } = row;
   const openMenu = topic && onLongPress ? () => onLongPress(topic) : undefined;
   return (
     <Pressable
@@ -112,16 +113,18 @@ function TopicRow({ row, unread, isEmpty, isSelected, compact, onSelect, onLongP
           </Text>
           {topic?.closed ? <Feather name="lock" size={12} color={colors.textSecondary} /> : null}
           <View style={styles.gap} />
-          {last ? <Text style={styles.time}>{formatClockTime(new Date(last.at).toISOString())}</Text> : null}
+          {lastMessage ? (
+            <Text style={styles.time}>{formatClockTime(new Date(lastMessage.at).toISOString())}</Text>
+          ) : null}
         </View>
-        {last ? (
+        {lastMessage ? (
           <>
             <Text style={styles.author} numberOfLines={1}>
-              {last.author}
+              {lastMessage.author}
             </Text>
             <View style={styles.line}>
               <Text style={styles.preview} numberOfLines={1}>
-                {last.text}
+                {lastMessage.text}
               </Text>
               {unread > 0 ? <CountBadge count={unread} /> : null}
             </View>

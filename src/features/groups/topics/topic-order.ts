@@ -29,7 +29,7 @@ export interface ThreadRow {
   key: string;
   /** Null for the general thread. */
   topic: GroupTopic | null;
-  last?: ThreadLastMessage;
+  lastMessage?: ThreadLastMessage;
 }
 
 export function listThreadRows(
@@ -38,8 +38,9 @@ export function listThreadRows(
 ): ThreadRow[] {
   const rows: ThreadRow[] = [null, ...topics].map((topic) => {
     const key = topic?.id ?? MAIN_THREAD_KEY;
-    return { key, topic, last: lastMessages[key] };
+    return { key, topic, lastMessage: lastMessages[key] };
   });
-  const activity = ({ topic, last }: ThreadRow) => last?.at ?? (topic ? parseTime(topic.createdAt) : 0);
+  const activity = ({ topic, lastMessage }: ThreadRow) =>
+    lastMessage?.at ?? (topic ? parseTime(topic.createdAt) : 0);
   return rows.sort((a, b) => activity(b) - activity(a));
 }

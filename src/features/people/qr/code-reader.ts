@@ -8,29 +8,30 @@ const CAMERA_START_MS = 3000;
  * it has left the view. While one code is being handled, the others wait.
  */
 export function createCodeReader(handle: (text: string) => void) {
-  const seenCodes = new Map<string, { seenAt: number; retryAt: number }>();
-  let current: string | null = null;
+  const handledCodes = new Map<string, { seenAt: number; retryAt: number }>();
+  let currentText: string | null = null;
 
   const startHandling = (text: string) => {
-    current = text;
+    currentText = text;
     handle(text);
   };
   return {
     onScan(text: string) {
       const now = Date.now();
-      const code = seenCodes.get(text);
-      const isInView = code !== undefined && now - code.seenAt < OUT_OF_VIEW_MS;
-      if (isInView) code.seenAt = Math.max(code.seenAt, now);
-      if (current === null && !(isInView && now < code.retryAt)) startHandling(text);
+      const handledCode = handledCodes.get(text);
+      const isStillInView = handledCode !== undefined && now - handledCode.seenAt < OUT_OF_VIEW_MS;
+      if (isStillInView) handledCode.seenAt = Math.max(handledCode.seenAt, now);
+      const canHandle = !isStillInView || now >= handledCode.retryAt;
+      if (currentText === null && canHandle) startHandling(text);
     },
     /** Handles a code that the user selected, even repeatedly. */
     handleSelected: startHandling,
     /** Finishes the current code. After `retryAfterMs` it is handled again if it is still in view. */
     release(retryAfterMs = Number.POSITIVE_INFINITY) {
       const now = Date.now();
-      if (current !== null)
-        seenCodes.set(current, { seenAt: now + CAMERA_START_MS, retryAt: now + retryAfterMs });
-      current = null;
+      if (currentText !== null)
+        handledCodes.set(currentText, { seenAt: now + CAMERA_START_MS, retryAt: now + retryAfterMs });
+      currentText = null;
     },
   };
 }

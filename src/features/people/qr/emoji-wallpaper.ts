@@ -19,28 +19,28 @@ export interface EmojiProjection {
  * The field is wider than the window: an emoji that leaves on one side reappears on the other, out of view.
  */
 const MARGIN = 70;
-const CELL = 74;
-const SIZE = 26;
-const SIZES = [0.62, 1, 0.78, 1.18, 0.7, 0.92];
+const CELL_SIZE = 74;
+const EMOJI_SIZE = 26;
+const SIZE_FACTORS = [0.62, 1, 0.78, 1.18, 0.7, 0.92];
 
 /** Deterministic: the layout is the same every time. */
 export function buildEmojiSeeds(emojis: readonly string[], width: number, height: number): EmojiSeed[] {
   if (emojis.length === 0 || width <= 0 || height <= 0) return [];
-  const columns = Math.max(4, Math.round((width + 2 * MARGIN) / CELL));
-  const rows = Math.max(6, Math.round((height + 2 * MARGIN) / CELL));
+  const columns = Math.max(4, Math.round((width + 2 * MARGIN) / CELL_SIZE));
+  const rows = Math.max(6, Math.round((height + 2 * MARGIN) / CELL_SIZE));
   const cellWidth = (width + 2 * MARGIN) / columns;
   const cellHeight = (height + 2 * MARGIN) / rows;
-  return Array.from({ length: rows * columns }, (_, n) => {
-    const row = Math.floor(n / columns);
-    const column = n % columns;
-    const jitterX = 0.5 * Math.sin(12.9898 * n);
-    const jitterY = 0.5 * Math.cos(78.233 * n);
+  return Array.from({ length: rows * columns }, (_, index) => {
+    const row = Math.floor(index / columns);
+    const column = index % columns;
+    const jitterX = 0.5 * Math.sin(12.9898 * index);
+    const jitterY = 0.5 * Math.cos(78.233 * index);
     return {
       key: `${row}-${column}`,
       emoji: emojis[(column + 2 * row) % emojis.length]!,
       baseX: (column + 0.5 + 0.5 * (row % 2) + 0.35 * jitterX) * cellWidth,
       baseY: (row + 0.5 + 0.35 * jitterY) * cellHeight,
-      size: SIZE * SIZES[n % SIZES.length]!,
+      size: EMOJI_SIZE * SIZE_FACTORS[index % SIZE_FACTORS.length]!,
     };
   });
 }

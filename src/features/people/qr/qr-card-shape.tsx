@@ -27,7 +27,7 @@ export function QrCardShape({ x, y, width, matrix, label, color }: QrCardShapePr
         </ClipPath>
       </Defs>
       <Rect width={card.width} height={card.height} rx={card.radius} fill="#FFFFFF" />
-      <G transform={`translate(${card.quiet} ${card.quiet}) scale(${card.module})`}>
+      <G transform={`translate(${card.quietZone} ${card.quietZone}) scale(${card.moduleSide})`}>
         <Path d={path} fill={color} />
         {finderPositions(matrix.count).map(([left, top]) => (
           <G key={`${left}-${top}`}>

@@ -72,8 +72,8 @@ function drawCard(
   fill('#FFFFFF', 0, 0, card.width, card.height, card.radius);
 
   context.save();
-  context.translate(card.quiet, card.quiet);
-  context.scale(card.module, card.module);
+  context.translate(card.quietZone, card.quietZone);
+  context.scale(card.moduleSide, card.moduleSide);
   context.fillStyle = theme.qr;
   context.fill(new Path2D(modulesPath(matrix)));
   context.strokeStyle = theme.qr;

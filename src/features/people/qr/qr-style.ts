@@ -31,7 +31,8 @@ export const getCachedQrStyle = (): QrStyle | null => cachedStyle;
 
 function readStyle(text: string | null): QrStyle {
   const stored = asObject(JSON.parse(text || 'null'));
-  const number = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : 0);
+  const toFiniteNumber = (value: unknown) =>
+    typeof value === 'number' && Number.isFinite(value) ? value : 0;
   return {
     themeKey: asText(stored?.themeKey) ?? DEFAULT_QR_STYLE.themeKey,
     emojis: Array.isArray(stored?.emojis)
@@ -40,8 +41,8 @@ function readStyle(text: string | null): QrStyle {
           .filter(hasEmojiImage)
           .slice(0, MAX_EMOJIS)
       : DEFAULT_QR_STYLE.emojis,
-    ox: number(stored?.ox),
-    oy: number(stored?.oy),
+    ox: toFiniteNumber(stored?.ox),
+    oy: toFiniteNumber(stored?.oy),
   };
 }
 
@@ -56,5 +57,6 @@ export async function loadQrStyle(): Promise<QrStyle> {
 
 export function saveQrStyle(style: QrStyle) {
   cachedStyle = style;
-  writeText(filePath(), JSON.stringify(style)).catch(() => {}); // on failure it lasts until the app closes
+  // On failure the style lasts until the app closes.
+  writeText(filePath(), JSON.stringify(style)).catch(() => {});
 }

@@ -40,7 +40,7 @@ test('a scanner can read the text, also in Russian', () => {
 });
 
 test('long labels use a smaller font', () => {
-  expect(layoutQrCard(300, 25, '@anna')).toMatchObject({ height: 360, quiet: 30, code: 240 });
+  expect(layoutQrCard(300, 25, '@anna')).toMatchObject({ height: 360, quietZone: 30, codeSide: 240 });
   expect(layoutQrCard(300, 25, 'x'.repeat(15)).fontSize).toBeCloseTo(27);
   expect(layoutQrCard(300, 25, 'x'.repeat(20)).fontSize / 300).toBeCloseTo(0.0677, 4);
 });
@@ -49,7 +49,7 @@ test.each([
   ['g3', '#5F6E8E'],
   ['h0', '#dc6a7d'],
   ['h41', '#dc6a8e'],
-  ['h99', '#6a7ddc'],
+  ['h99', '#6a7ddc'], // unknown, so the default theme is used
 ])('theme %s has the top colour %s', (key, top) => {
   expect(findQrTheme(key).top).toBe(top);
 });
@@ -63,7 +63,8 @@ test('the wallpaper fills the window however far it is dragged', () => {
     const projections = seeds.map(({ baseX, baseY }) =>
       projectEmoji(baseX, baseY, offset, -offset, 360, 640),
     );
-    expect(Math.max(...projections.map(({ x }) => Math.abs(x - 180)))).toBeLessThanOrEqual(208);
+    const maxDistanceFromCentre = Math.max(...projections.map(({ x }) => Math.abs(x - 180)));
+    expect(maxDistanceFromCentre).toBeLessThanOrEqual(180 + 28);
     expect(projections.filter(({ opacity }) => opacity === 1).length).toBeGreaterThan(15);
   }
 });
