@@ -8,14 +8,18 @@ const escapeHtml = (text: string) =>
 
 /** Converts a document to the HTML that other programs paste. */
 export function docToHtml(doc: MarkupDoc): string {
-  return segmentMarkup(doc, /* withQuotes */ true)
-    .map(({ text, styles, url, quote }) => {
+  const segments = segmentMarkup(doc, /* withQuotes */ true);
+  return segments
+    .map(({ text, styles, url, quote }, index) => {
       let html = escapeHtml(text).replaceAll('\n', '<BR>');
       for (const [style, tag] of Object.entries(TAGS)) {
         if (styles.has(style as keyof typeof TAGS)) html = `<${tag}>${html}</${tag}>`;
       }
       if (url) html = `<A href="${escapeHtml(url)}">${html}</A>`;
-      return quote ? `<BLOCKQUOTE>${html}</BLOCKQUOTE>` : html;
+      // Quotes that touch are one quote.
+      if (quote && !segments[index - 1]?.quote) html = `<BLOCKQUOTE>${html}`;
+      if (quote && !segments[index + 1]?.quote) html += '</BLOCKQUOTE>';
+      return html;
     })
     .join('');
 }
