@@ -15,11 +15,14 @@ const { show } = openPage();
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('rapid taps on a page do not answer an alert that appears under them', () => {
+test.each([
+  ['on the button', 'button'],
+  ['outside the card', '[role="dialog"] > div'],
+])('rapid taps %s do not answer a mini app alert that has just appeared', (_, target) => {
   const publish = vi.fn();
   appAlert('Опубликовать?', undefined, [{ text: 'Да', onPress: publish }], { isFromMiniApp: true });
   show(createElement(AppAlertHost));
-  const tap = () => act(() => document.querySelector('button')?.click());
+  const tap = () => act(() => document.querySelector<HTMLElement>(target)?.click());
   for (let taps = 0; taps < 3; taps++) {
     tap();
     act(() => void vi.advanceTimersByTime(200));

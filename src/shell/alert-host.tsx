@@ -28,6 +28,7 @@ function useIsTappable({ options }: AppAlertRequest): boolean {
 function AlertDialog({ request }: { request: AppAlertRequest }) {
   const styles = useStyles();
   const [isChecked, setChecked] = useState(request.options?.checkbox?.initial ?? false);
+  const isTappable = useIsTappable(request);
   const rules = alertRules(request);
   const { checkbox } = request.options ?? {};
 
@@ -50,7 +51,7 @@ function AlertDialog({ request }: { request: AppAlertRequest }) {
         style={styles.dim}
         accessible={false}
         tabIndex={-1}
-        onPress={() => rules.cancelable && finish(rules.dismissTarget)}
+        onPress={() => rules.cancelable && isTappable && finish(rules.dismissTarget)}
       >
         <Pressable style={styles.card} accessible={false} tabIndex={-1}>
           <ScrollView style={styles.text}>
@@ -70,7 +71,7 @@ function AlertDialog({ request }: { request: AppAlertRequest }) {
               onPress={() => setChecked(!isChecked)}
             />
           ) : null}
-          <AlertButtons request={request} onPress={finish} />
+          <AlertButtons request={request} isTappable={isTappable} onPress={finish} />
         </Pressable>
       </Pressable>
     </ModalWindow>
@@ -97,14 +98,15 @@ function CheckboxRow({ label, isChecked, onPress }: { label: string; isChecked: 
 
 function AlertButtons({
   request,
+  isTappable,
   onPress,
 }: {
   request: AppAlertRequest;
+  isTappable: boolean;
   onPress(button: AppAlertButton): void;
 }) {
   const styles = useStyles();
   const { split, stacked, cancelButton } = alertRules(request);
-  const isTappable = useIsTappable(request);
   const renderButton = (button: AppAlertButton, layout?: 'cell' | 'line') => (
     <AlertButton
       key={request.buttons.indexOf(button)}
