@@ -3,27 +3,33 @@ import { useMiniAppStore } from '@/store/mini-app-store';
 import { redirectSystemPath } from './deep-links';
 import { consumePendingPushOpen, type PushOpenTarget, setPushOpenListener } from './push-open';
 
-const PACK = '0f8fad5b-d9cb-469f-a165-70867728950e';
+const PACK_ID = '0f8fad5b-d9cb-469f-a165-70867728950e';
 
 beforeEach(() => consumePendingPushOpen());
 
 test.each([
   ['https://k.example/group-invite?token=a%2Fb', '/group-invite?token=a%2Fb'],
-  ['https://k.example/group-invite?token=', 'https://k.example/group-invite?token='],
   ['https://k.example/space-invite?token=t', '/space-invite?token=t'],
   ['kestrup://verify?token=t', '/onboarding/verify?token=t'],
-  [`https://k.example/getstickers/${PACK.toUpperCase()}/`, `/stickers/pack/${PACK}`],
-  [`https://k.example/getstickers/${PACK.slice(1)}`, `https://k.example/getstickers/${PACK.slice(1)}`],
+  [`https://k.example/getstickers/${PACK_ID.toUpperCase()}/`, `/stickers/pack/${PACK_ID}`],
   ['kestrup://miniapp/weather%20bot/more', '/miniapp/weather%20bot'],
   ['https://k.example/@Anna.K?startapp=x%20y', '/profile/u/anna.k?startapp=x%20y'],
   ['kestrup://expo-sharing', '/'],
-  ['kestrup://chats/Archived', 'kestrup://chats/Archived'],
-  ['kestrup://chats/a/b', 'kestrup://chats/a/b'],
-  ['kestrup://chats/%E0%A4%A', 'kestrup://chats/%E0%A4%A'],
-  ['kestrup://chats/..%2Fusers', 'kestrup://chats/..%2Fusers'],
-  ['kestrup://chats/%2E%2E', 'kestrup://chats/%2E%2E'],
 ])('%s leads to %s', (link, path) => {
   expect(redirectSystemPath({ path: link, initial: true })).toBe(path);
+  expect(consumePendingPushOpen()).toBeNull();
+});
+
+test.each([
+  'https://k.example/group-invite?token=',
+  `https://k.example/getstickers/${PACK_ID.slice(1)}`,
+  'kestrup://chats/Archived',
+  'kestrup://chats/a/b',
+  'kestrup://chats/%E0%A4%A',
+  'kestrup://chats/..%2Fusers',
+  'kestrup://chats/%2E%2E',
+])('%s is left to the router', (link) => {
+  expect(redirectSystemPath({ path: link, initial: true })).toBe(link);
   expect(consumePendingPushOpen()).toBeNull();
 });
 

@@ -20,40 +20,42 @@ const TOKEN_LINKS = [
 
 /**
  * Converts an external URL into a path of the app. Chat links bypass the router: the chat opens through
- * `push-open` once the user is signed in.
+ * `push-open` once the user is signed in. An empty path keeps the current screen, so it is never returned for
+ * the `initial` link that started the app.
  */
 export function redirectSystemPath({ path, initial }: { path: string; initial: boolean }): string {
   useMiniAppStore.getState().minimize(); // it covers every screen
   try {
-    return rewrite(path, initial) ?? path;
+    return findAppPath(path, initial) ?? path;
   } catch {
     return path; // malformed percent-encoding: the router shows its not-found page
   }
 }
 
-function rewrite(path: string, initial: boolean): string | null {
+/** Returns null for a link that the router handles as it is. */
+function findAppPath(path: string, initial: boolean): string | null {
   const queryIndex = path.indexOf('?');
-  const base = queryIndex < 0 ? path : path.slice(0, queryIndex);
+  const address = queryIndex < 0 ? path : path.slice(0, queryIndex);
   const query = new URLSearchParams(queryIndex < 0 ? '' : path.slice(queryIndex + 1));
 
-  const chat = CHAT_LINK.exec(base)?.[1];
-  if (chat && !RESERVED_CHAT_WORDS.has(chat.toLowerCase())) {
-    return openChatLink(decodeURIComponent(chat), query.get('messageId'), initial);
+  const conversationId = CHAT_LINK.exec(address)?.[1];
+  if (conversationId && !RESERVED_CHAT_WORDS.has(conversationId.toLowerCase())) {
+    return openChatLink(decodeURIComponent(conversationId), query.get('messageId'), initial);
   }
 
-  if (SHARE_LINK.test(base)) return initial ? '/' : '';
+  if (SHARE_LINK.test(address)) return initial ? '/' : '';
 
   const token = query.get('token');
-  const tokenLink = token && TOKEN_LINKS.find(([word]) => base.toLowerCase().includes(word));
+  const tokenLink = token && TOKEN_LINKS.find(([word]) => address.toLowerCase().includes(word));
   if (tokenLink) return `${tokenLink[1]}?token=${encodeURIComponent(token)}`;
 
-  const pack = STICKER_PACK_LINK.exec(base)?.[1];
-  if (pack) return `/stickers/pack/${pack.toLowerCase()}`;
+  const packId = STICKER_PACK_LINK.exec(address)?.[1];
+  if (packId) return `/stickers/pack/${packId.toLowerCase()}`;
 
-  const bot = MINI_APP_LINK.exec(base)?.[1];
-  if (bot) return `/miniapp/${encodeURIComponent(validateId(decodeURIComponent(bot)))}`;
+  const botId = MINI_APP_LINK.exec(address)?.[1];
+  if (botId) return `/miniapp/${encodeURIComponent(validateId(decodeURIComponent(botId)))}`;
 
-  const lastSegment = base.toLowerCase().split('/').filter(Boolean).at(-1) ?? '';
+  const lastSegment = address.toLowerCase().split('/').filter(Boolean).at(-1) ?? '';
   return getProfilePath(decodeURIComponent(lastSegment), query.get('startapp'));
 }
 
@@ -78,7 +80,6 @@ function validateId(id: string): string {
 export function getProfilePath(handle: string, startApp: string | null | undefined): string | null {
   const name = HANDLE.exec(handle)?.[1];
   if (!name || name === '.' || name === '..') return null;
-  const startQuery =
-    startApp === null || startApp === undefined ? '' : `?startapp=${encodeURIComponent(startApp)}`;
+  const startQuery = typeof startApp === 'string' ? `?startapp=${encodeURIComponent(startApp)}` : '';
   return `/profile/u/${encodeURIComponent(name)}${startQuery}`;
 }

@@ -23,19 +23,23 @@ export function findListedDirectChat(
   const chatInSpace = chats.find((chat) => spaceIdOf(chat) === spaceId);
   if (chatInSpace || onlyThisSpace) return chatInSpace;
   // A bot has one chat for all spaces; a person's chat belongs to the space it was created in.
-  const time = (chat: LocalConversationRecord) => chat.lastMessageAt ?? '';
+  const getLastMessageTime = (chat: LocalConversationRecord) => chat.lastMessageAt ?? '';
   let newest: LocalConversationRecord | undefined;
   for (const chat of chats) {
-    if (chat.participantIsBot && (!newest || time(chat) > time(newest))) newest = chat;
+    if (chat.participantIsBot && (!newest || getLastMessageTime(chat) > getLastMessageTime(newest)))
+      newest = chat;
   }
   return newest;
 }
 
-/** Bots have one chat for all spaces, also in the archive, which is in no list that is always loaded. */
+/**
+ * Returns a bot's chat from the archive, which the chat list does not always contain. Bots have one chat for
+ * all spaces.
+ */
 export async function findArchivedBotChat(userId: string) {
   // If the device cannot be read, the server returns the existing chat.
-  const archived = await rejectIfAccountChanged(getArchivedDirectConversation(userId).catch(() => null));
-  return archived?.participantIsBot ? archived : undefined;
+  const archivedChat = await rejectIfAccountChanged(getArchivedDirectConversation(userId).catch(() => null));
+  return archivedChat?.participantIsBot ? archivedChat : undefined;
 }
 
 export const createDirectChat = (userId: string, spaceId: string) =>
@@ -44,8 +48,8 @@ export const createDirectChat = (userId: string, spaceId: string) =>
 /** Returns the id of the direct chat with a user, creating the chat if there is none. */
 export async function resolveDirectConversationId(userId: string, spaceId?: string | null): Promise<string> {
   const targetSpaceId = spaceId ?? resolveFallbackSpaceId(useSpacesStore.getState().spaces);
-  const existing = findListedDirectChat(userId, targetSpaceId) ?? (await findArchivedBotChat(userId));
-  return existing?.conversationId ?? (await createDirectChat(userId, targetSpaceId)).id;
+  const existingChat = findListedDirectChat(userId, targetSpaceId) ?? (await findArchivedBotChat(userId));
+  return existingChat?.conversationId ?? (await createDirectChat(userId, targetSpaceId)).id;
 }
 
 /** Reasons why the server does not allow a direct chat, checked in this order. */

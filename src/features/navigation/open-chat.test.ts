@@ -35,6 +35,7 @@ const direct = (conversationId: string, changes: Partial<LocalConversationRecord
     ...changes,
   }) as never;
 
+/** A minute later in each test, so that no tap counts as the second tap of a previous test. */
 let now = Date.now();
 
 beforeAll(() => setActiveAccountScope('me'));
@@ -156,9 +157,9 @@ test('after leaving a chat, another one can be opened immediately', async () => 
 
 test('opening a chat from the feed does not switch the space of the chat list', async () => {
   const activeSpace = () => useSpacesStore.getState().activeSpaceId;
-  const before = activeSpace();
+  const spaceBeforeOpening = activeSpace();
   await openOrDraftDirectChat('bot', null, { from: 'feed' });
-  expect(activeSpace()).toBe(before);
+  expect(activeSpace()).toBe(spaceBeforeOpening);
   vi.advanceTimersByTime(1000);
   await openOrDraftDirectChat('bot');
   expect(activeSpace()).toBe('s2');

@@ -108,7 +108,8 @@ useMessageStore.subscribe(({ activeConversationId }) => {
 
 function isSecondTap(conversationId: string, messageId: string | undefined): boolean {
   const { openedAt, wasShown } = latestRequest;
-  if (openedAt === null) return conversationId === latestRequest.conversationId && !messageId;
+  const isLoading = openedAt === null;
+  if (isLoading) return conversationId === latestRequest.conversationId && !messageId;
   // If the user has left the chat, the next tap is intentional.
   const hasLeft =
     wasShown && useMessageStore.getState().activeConversationId !== latestRequest.conversationId;
@@ -202,7 +203,10 @@ function isKnownEmpty(conversationId: string): boolean {
   return timeline?.rows.length === 0 && !timeline.isLoadingInitial && !timeline.hasMoreOlder;
 }
 
-function prepare(conversationId: string, { messageId, fromPush }: ChatOpenOptions = {}): Preparation {
+function startPreparation(
+  conversationId: string,
+  { messageId, fromPush }: ChatOpenOptions = {},
+): Preparation {
   const hasMessages =
     isInFront(conversationId) || hasFreshPreload(conversationId) || isKnownEmpty(conversationId);
   const shouldLoadMessages = fromPush || (!messageId && !hasMessages);
@@ -223,7 +227,7 @@ function prepare(conversationId: string, { messageId, fromPush }: ChatOpenOption
 export function prepareChatScreen(conversationId: string): void {
   if (!isSignedIn() || isInFront(conversationId)) return;
   const touch = getTouchState();
-  const preparation = prepare(conversationId);
+  const preparation = startPreparation(conversationId);
   touch.preparation = preparation;
   void Promise.all([preparation.detail, preparation.messages]).then(() => {
     if (touch.preparation === preparation) prerenderChat(conversationId, PRESS_MAX_MS);
@@ -237,11 +241,11 @@ function takePreparation(conversationId: string, options: ChatOpenOptions): Prep
   // A preparation left by a touch without a click is stale.
   const isUsable =
     preparation?.conversationId === conversationId && !isOver(preparation.startedAt, PRESS_MAX_MS);
-  return isUsable && !options.fromPush ? preparation : prepare(conversationId, options);
+  return isUsable && !options.fromPush ? preparation : startPreparation(conversationId, options);
 }
 
 /** Also true if the message of the notification or the first unread one has not arrived yet. */
-function isUnread(conversationId: string, messageId: string | undefined): boolean {
+function hasUnreadMessages(conversationId: string, messageId: string | undefined): boolean {
   const timeline = useMessageStore.getState().byConversation[conversationId];
   const isLoaded = timeline?.rows.some((row) => row.messageId === messageId);
   return !isLoaded || timeline?.unreadAnchorPending || timeline?.unreadAnchorSequence !== null;
@@ -268,8 +272,8 @@ function navigate(conversationId: string, options: ChatOpenOptions) {
     if (!isDecoyMode()) toast('Не удалось открыть чат');
     return;
   }
-  const opensAtUnread = fromPush && isUnread(conversationId, messageId);
-  // Beside the list a single topic is shown, which may not contain the message.
+  const opensAtUnread = fromPush && hasUnreadMessages(conversationId, messageId);
+  // Beside the chat list, a chat with topics shows only one of them, which may not contain the message.
   const shouldJump = !opensAtUnread || findListedChat(conversationId)?.topicsMode;
   const params: ChatRouteParams = {
     chatId: conversationId,
@@ -322,21 +326,21 @@ export async function openOrDraftDirectChat(
     switchToSpaceOf(chat);
     return openChatScreen(chat.conversationId, { from });
   };
-  const listed = findListedDirectChat(userId, targetSpaceId, inThisSpace);
-  if (listed) return open(listed);
+  const listedChat = findListedDirectChat(userId, targetSpaceId, inThisSpace);
+  if (listedChat) return open(listedChat);
   const request = startRequest();
   try {
-    const archived = inThisSpace ? undefined : await findArchivedBotChat(userId);
+    const archivedChat = inThisSpace ? undefined : await findArchivedBotChat(userId);
     if (request !== latestRequest) return;
-    if (archived) return await open(archived);
-    const created = await createDirectChat(userId, targetSpaceId);
-    // Opening the chat and closing it again would reveal that a hidden one exists.
-    if (created.secret && !useHiddenChatsStore.getState().revealed)
+    if (archivedChat) return await open(archivedChat);
+    const newChat = await createDirectChat(userId, targetSpaceId);
+    // Fails as if offline: opening the hidden chat and closing it again would reveal that it exists.
+    if (newChat.secret && !useHiddenChatsStore.getState().revealed)
       throw new TypeError('Network request failed');
     if (request !== latestRequest) return;
-    Object.assign(request, { conversationId: created.id, openedAt: Date.now() });
-    switchToSpaceOf(created); // the server creates it in a space that both users share
-    pushChatRoute({ chatId: created.id, ...(from && { from }) });
+    Object.assign(request, { conversationId: newChat.id, openedAt: Date.now() });
+    switchToSpaceOf(newChat); // the server creates it in a space that both users share
+    pushChatRoute({ chatId: newChat.id, ...(from && { from }) });
   } catch (error) {
     if (!alertDirectChatRefusal(error)) throw error;
   } finally {

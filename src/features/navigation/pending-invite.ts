@@ -8,17 +8,17 @@ export interface PendingInvite {
 
 const STORAGE_KEY = 'invite';
 
-let pending: PendingInvite | null = null;
+let pendingInvite: PendingInvite | null = null;
 
 /** Survives a reload: a phone may discard the page while a new user reads their mail. */
 export function stashPendingInvite(invite: PendingInvite) {
-  pending = invite;
+  pendingInvite = invite;
   writeReloadItem(STORAGE_KEY, invite);
 }
 
 export function consumePendingInvite(): PendingInvite | null {
-  const invite = pending ?? readReloadItem<PendingInvite>(STORAGE_KEY);
-  pending = null;
+  const invite = pendingInvite ?? readReloadItem<PendingInvite>(STORAGE_KEY);
+  pendingInvite = null;
   writeReloadItem(STORAGE_KEY, null);
   return invite;
 }

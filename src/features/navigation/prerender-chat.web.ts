@@ -3,12 +3,13 @@ import { useWidePaneStore } from '@/store/layout-store';
 import { isWideLayout } from '@/ui/freeze-layout';
 
 export function prerenderChat(conversationId: string, forMs: number): void {
-  if (isWideLayout()) prerenderInPane(conversationId, forMs);
-  // The router renders the screen off-screen and reuses it when it is opened.
-  else {
-    const route = { pathname: '/chats/[chatId]' as const, params: { chatId: conversationId } };
-    router.prefetch(route, { inTransition: false });
+  if (isWideLayout()) {
+    prerenderInPane(conversationId, forMs);
+    return;
   }
+  // The router renders the screen off-screen and reuses it when it is opened.
+  const route = { pathname: '/chats/[chatId]' as const, params: { chatId: conversationId } };
+  router.prefetch(route, { inTransition: false });
 }
 
 function prerenderInPane(conversationId: string, forMs: number) {

@@ -6,28 +6,28 @@ export interface PushOpenTarget {
 
 type Listener = (target: PushOpenTarget) => void;
 
-let pending: PushOpenTarget | null = null;
+let pendingTarget: PushOpenTarget | null = null;
 let listener: Listener | null = null;
 
 /** Opens the chat immediately if there is a listener; otherwise it waits for the next sign-in. */
 export function dispatchPushOpen(target: PushOpenTarget) {
   if (listener) listener(target);
-  else pending = target;
+  else pendingTarget = target;
 }
 
 export function stashPushOpen(target: PushOpenTarget) {
-  pending = target;
+  pendingTarget = target;
 }
 
 export function consumePendingPushOpen(): PushOpenTarget | null {
-  const target = pending;
-  pending = null;
+  const target = pendingTarget;
+  pendingTarget = null;
   return target;
 }
 
-export function setPushOpenListener(next: Listener): () => void {
-  listener = next;
+export function setPushOpenListener(newListener: Listener): () => void {
+  listener = newListener;
   return () => {
-    if (listener === next) listener = null;
+    if (listener === newListener) listener = null;
   };
 }

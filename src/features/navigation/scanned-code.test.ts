@@ -13,6 +13,6 @@ test.each([
   [`${site}/about`, { kind: 'link', text: `${site}/about` }],
   ['https://other.example/@anna', { kind: 'link', text: 'https://other.example/@anna' }],
   ['javascript:alert(1)', { kind: 'text', text: 'javascript:alert(1)' }],
-])('the scanned text %j is recognised', (text, code) => {
+])('the scanned text %j is recognised as %j', (text, code) => {
   expect(parseScannedCode(text)).toEqual(code);
 });

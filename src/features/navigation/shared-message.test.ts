@@ -8,7 +8,7 @@ const router = vi.hoisted(() => ({ push: vi.fn() }));
 vi.mock('expo-router', () => ({ router }));
 vi.mock('react-native', () => ({ Keyboard: { dismiss: () => {} } }));
 
-test('a message forwarded from the shared media names its original author', async () => {
+test('a message forwarded again from the shared media names its original author, unless it was edited', async () => {
   signInNewUser();
   const forwardedFromSenderId = 'anna';
   const editedAt = '2026-01-01T12:00:00.000Z';

@@ -19,8 +19,8 @@ export async function forwardSharedItems(entries: SharedMediaEntry[]) {
   const oldestFirst = [...entries].sort((a, b) => (a.createdAt < b.createdAt ? -1 : 1));
   const items = oldestFirst.flatMap(({ messageId, attachment, text, url, senderId }) => {
     const message = messages?.get(messageId);
-    const author = (message && originalAuthorId(message)) ?? senderId;
-    const sender = author ? { senderId: author } : null;
+    const authorId = (message && originalAuthorId(message)) ?? senderId;
+    const sender = authorId ? { senderId: authorId } : null;
     if (attachment) return { text: '', ...sender, attachments: [attachment] };
     return text || url ? { text: text || url!, ...sender } : [];
   });

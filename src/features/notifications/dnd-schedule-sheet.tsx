@@ -17,8 +17,11 @@ import {
   WEEKDAYS_WORK,
 } from './notification-schedule';
 
+const DAY_MINUTES = 24 * 60;
+const DEFAULT_FROM_MINUTES = 22 * 60;
+const DEFAULT_TO_MINUTES = 7 * 60;
 const STEP_MINUTES = 5;
-const TIMES = Array.from({ length: (24 * 60) / STEP_MINUTES }, (_, index) => {
+const TIMES = Array.from({ length: DAY_MINUTES / STEP_MINUTES }, (_, index) => {
   const value = index * STEP_MINUTES;
   return { value, label: formatMinutesOfDay(value) };
 });
@@ -39,8 +42,8 @@ export function DndScheduleSheet({ title, initial, onCancel, onSave }: DndSchedu
   const styles = useStyles();
   const wasEnabled = isScheduleEnabled(initial);
   const [days, setDays] = useState(wasEnabled ? initial.dndDays & WEEKDAYS_ALL : WEEKDAYS_ALL);
-  const [from, setFrom] = useState(wasEnabled ? roundToStep(initial.dndFromMinutes) : 22 * 60);
-  const [to, setTo] = useState(wasEnabled ? roundToStep(initial.dndToMinutes) : 7 * 60);
+  const [from, setFrom] = useState(wasEnabled ? roundToStep(initial.dndFromMinutes) : DEFAULT_FROM_MINUTES);
+  const [to, setTo] = useState(wasEnabled ? roundToStep(initial.dndToMinutes) : DEFAULT_TO_MINUTES);
 
   return (
     <Sheet isFloating title={title} onClosed={onCancel}>
@@ -93,7 +96,7 @@ export function DndScheduleSheet({ title, initial, onCancel, onSave }: DndSchedu
   );
 }
 
-const roundToStep = (minutes: number) => (Math.round(minutes / STEP_MINUTES) * STEP_MINUTES) % (24 * 60);
+const roundToStep = (minutes: number) => (Math.round(minutes / STEP_MINUTES) * STEP_MINUTES) % DAY_MINUTES;
 
 function formatHint(from: number, to: number): string {
   if (from === to) return 'Начало и конец совпадают — выберите разное время';

@@ -2,7 +2,7 @@ import { serverNow } from '@/core/clock';
 import { pluralWord } from '@/model/plural';
 import { formatClockTime, isSameCalendarDay } from '@/model/times';
 
-const HOUR = 60;
+const HOUR = 60; // minutes
 const DAY = 24 * HOUR;
 const countUpTo = (last: number) => Array.from({ length: last }, (_, index) => index + 1);
 
@@ -26,8 +26,8 @@ export const getMuteEnd = (minutes: number): string => new Date(serverNow() + mi
 export function formatMutedUntilLabel(mutedUntil: string | null | undefined): string | null {
   const end = new Date(mutedUntil ?? '');
   const now = new Date(serverNow());
-  // Comparing an invalid date also yields false.
-  if (!mutedUntil || !(end > now)) return null;
+  const isMuted = end > now; // false for an invalid date
+  if (!mutedUntil || !isMuted) return null;
   if (isSameCalendarDay(mutedUntil, now.toISOString())) return `до ${formatClockTime(mutedUntil)}`;
   return `до ${end.toLocaleDateString('ru-RU', { day: 'numeric', month: 'short' })}`;
 }

@@ -8,6 +8,7 @@ import { SheetHeaderButton } from './app-update-sheet';
 import { APP_STORES } from './install-source';
 import { LIGHT, LightButton, LightSheet } from './light-sheet';
 
+/** By number of stars. Without a rating, the space keeps the height of the line. */
 const CAPTIONS = [
   ' ',
   'Очень жаль',

@@ -25,9 +25,11 @@ export function AppUpdateSheet() {
     if (canClose()) dismiss();
   };
   const hideAutoUpdate = () => setAutoUpdateShown(false);
+  /** Returns whether the sheet closes. From the page about automatic updates, it goes back instead. */
   const goBackOrClose = () => {
-    if (isAutoUpdateShown) hideAutoUpdate();
-    return !isAutoUpdateShown && canClose();
+    if (!isAutoUpdateShown) return canClose();
+    hideAutoUpdate();
+    return false;
   };
   return (
     <LightSheet label="Обновление" canClose={goBackOrClose} onClosed={dismiss}>

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { setAppStateForTest } from '@/platform/app-state.node';
 import { openedUrls } from '@/platform/links.node';
 import { apiClient } from '@/session/api-client';
+import { settings } from '@/settings';
 import { useAppUpdateStore } from './app-update-store';
 import { getUpdateSource } from './update-source';
 
@@ -81,15 +82,14 @@ test('a desktop build uses the updater of the application, again after a failure
   ]);
 });
 
-const NOTHING = { storeSource: null, rustoreUrl: null, desktopUrl: null };
+const NO_SOURCE = { storeSource: null, rustoreUrl: null, desktopUrl: null };
 const RUSTORE = 'https://rustore.example/kestrup';
 
 test.each([
-  ['web', { ...NOTHING, rustoreUrl: RUSTORE }, null],
-  ['android', { ...NOTHING, storeSource: 'play' as const, rustoreUrl: RUSTORE }, { name: 'Google Play' }],
-  ['android', { ...NOTHING, rustoreUrl: RUSTORE }, { name: 'RuStore', page: RUSTORE }],
-  ['android', NOTHING, { name: 'Android', page: expect.stringContaining('download=android') }],
-])('an update on %s with %j comes from the expected source', (platform, offered, source) => {
-  if (source) expect(getUpdateSource(offered, platform)).toMatchObject(source);
-  else expect(getUpdateSource(offered, platform)).toBeNull();
+  ['web', { ...NO_SOURCE, rustoreUrl: RUSTORE }, null],
+  ['android', { ...NO_SOURCE, storeSource: 'play' as const, rustoreUrl: RUSTORE }, { name: 'Google Play' }],
+  ['android', { ...NO_SOURCE, rustoreUrl: RUSTORE }, { name: 'RuStore', page: RUSTORE }],
+  ['android', NO_SOURCE, { name: 'Android', page: `${settings.infoSite}/?download=android` }],
+])('an update on %s with %j comes from %j', (platform, offer, source) => {
+  expect(getUpdateSource(offer, platform)).toEqual(source && expect.objectContaining(source));
 });

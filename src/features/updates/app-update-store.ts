@@ -38,7 +38,7 @@ interface AppUpdateState {
   dismiss(): void;
 }
 
-let checking = false;
+let isChecking = false;
 
 export const useAppUpdateStore = create<AppUpdateState>()((set, get) => {
   /** Loads the offer's details. Either response may be late or missing; the store's version wins. */
@@ -75,8 +75,8 @@ export const useAppUpdateStore = create<AppUpdateState>()((set, get) => {
 
     async checkForUpdate() {
       const store = getAppStore();
-      if (!storeUpdate || !store || checking || get().installing || get().availableVersion) return;
-      checking = true;
+      if (!storeUpdate || !store || isChecking || get().installing || get().availableVersion) return;
+      isChecking = true;
       try {
         const hasUpdate = await (store === 'play'
           ? storeUpdate.checkPlayUpdate()
@@ -93,7 +93,7 @@ export const useAppUpdateStore = create<AppUpdateState>()((set, get) => {
       } catch (error) {
         log('checkForUpdate failed (non-fatal)', { error: String(error) });
       } finally {
-        checking = false;
+        isChecking = false;
       }
     },
 

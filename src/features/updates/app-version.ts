@@ -30,10 +30,11 @@ export async function getServerAppVersion(): Promise<AppVersionInfo> {
 
 /** Compares the numbers between the dots; a missing one counts as 0. */
 export function isNewerVersion(candidate: string, current: string): boolean {
-  const numbers = (version: string) => version.split('.').map((part) => Number.parseInt(part, 10) || 0);
-  const [a, b] = [numbers(candidate), numbers(current)];
-  for (let index = 0; index < Math.max(a.length, b.length); index++) {
-    const difference = (a[index] ?? 0) - (b[index] ?? 0);
+  const parseNumbers = (version: string) => version.split('.').map((part) => Number.parseInt(part, 10) || 0);
+  const newNumbers = parseNumbers(candidate);
+  const currentNumbers = parseNumbers(current);
+  for (let index = 0; index < Math.max(newNumbers.length, currentNumbers.length); index++) {
+    const difference = (newNumbers[index] ?? 0) - (currentNumbers[index] ?? 0);
     if (difference !== 0) return difference > 0;
   }
   return false;

@@ -84,7 +84,9 @@ function useNewerBuild(shell: DesktopShell): string | null {
     const timer = setInterval(check, CHECK_INTERVAL_MS);
     const unsubscribers = [
       onWindowFocus(() => check(MIN_FOCUS_GAP_MS)),
-      onNetworkChange((online) => online && check()),
+      onNetworkChange((isOnline) => {
+        if (isOnline) check();
+      }),
       shell.onCheckForUpdate?.(() => check()),
     ];
     return () => {

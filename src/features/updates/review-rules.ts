@@ -1,7 +1,9 @@
 const DAY_MS = 24 * 60 * 60 * 1000;
 const MIN_AGE_DAYS = 14;
+/** Period in which active days count, and the interval between two prompts. */
 const WINDOW_DAYS = 30;
 const MIN_ACTIVE_DAYS = 7;
+/** Users who were active on `FREQUENT_ACTIVE_DAYS` of these days are prompted again after this interval. */
 const FREQUENT_WINDOW_DAYS = 14;
 const FREQUENT_ACTIVE_DAYS = 8;
 
@@ -41,9 +43,9 @@ export function parseReviewState(text: string | null, now: number): ReviewPrompt
 const formatDay = (time: number) => new Date(time).toISOString().slice(0, 10);
 
 export function addActiveDay(record: ReviewPromptState, now: number): ReviewPromptState {
-  const oldest = formatDay(now - WINDOW_DAYS * DAY_MS);
+  const oldestDay = formatDay(now - WINDOW_DAYS * DAY_MS);
   const days = new Set([...record.activeDays, formatDay(now)]);
-  return { ...record, activeDays: [...days].filter((day) => day >= oldest).sort() };
+  return { ...record, activeDays: [...days].filter((day) => day >= oldestDay).sort() };
 }
 
 /** Allows a prompt after two weeks, then at intervals that are shorter for frequent users. */
@@ -53,8 +55,8 @@ export function shouldPromptReview(
 ) {
   if (submitted || activeDays.length < MIN_ACTIVE_DAYS) return false;
   if (now - firstSeenAt < MIN_AGE_DAYS * DAY_MS) return false;
-  const recent = formatDay(now - FREQUENT_WINDOW_DAYS * DAY_MS);
-  const isFrequent = activeDays.filter((day) => day >= recent).length >= FREQUENT_ACTIVE_DAYS;
-  const interval = isFrequent ? FREQUENT_WINDOW_DAYS : WINDOW_DAYS;
-  return lastPromptAt === null || now - lastPromptAt >= interval * DAY_MS;
+  const frequentSince = formatDay(now - FREQUENT_WINDOW_DAYS * DAY_MS);
+  const isFrequent = activeDays.filter((day) => day >= frequentSince).length >= FREQUENT_ACTIVE_DAYS;
+  const intervalDays = isFrequent ? FREQUENT_WINDOW_DAYS : WINDOW_DAYS;
+  return lastPromptAt === null || now - lastPromptAt >= intervalDays * DAY_MS;
 }
