@@ -7,7 +7,7 @@ test.each([
   ['OWNER', /^Право владельца перейдёт/],
   ['ADMIN', /^Вы перестанете получать сообщения/],
   ['MEMBER', /^Вы перестанете получать сообщения/],
-])('%s sees the consequences of leaving', (myRole, consequence) => {
+])('the confirmation for a leaving %s matches %s', (myRole, consequence) => {
   confirmLeaveGroup({ id: 'group', isChannel: false, myRole } as ConversationDetail, () => {});
   expect(useAppAlertStore.getState().queue.at(-1)!.message).toMatch(consequence);
 });

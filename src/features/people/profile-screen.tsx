@@ -200,13 +200,18 @@ function ImportantCard({ openPage }: { openPage(page: WidePageId): void }) {
   const [checkCount, setCheckCount] = useState(0);
   const issues = useImportantIssues(checkCount);
   const [isChoosing, setChoosing] = useState(false);
-  if (issues.length === 0) return null;
+  const [firstIssue] = issues;
+  if (!firstIssue) return null;
 
   const resolveIssue = (issue: ImportantIssue) => {
     setChoosing(false);
     if (issue.kind === 'notifications') void allowNotifications().then(() => setCheckCount(checkCount + 1));
     else if (issue.kind === 'callScreen') void openFullScreenIntentSettings();
     else openPage('account');
+  };
+  const openIssues = () => {
+    if (issues.length === 1) resolveIssue(firstIssue);
+    else setChoosing(true);
   };
   return (
     <Card invalid>
@@ -217,7 +222,7 @@ function ImportantCard({ openPage }: { openPage(page: WidePageId): void }) {
         title="Важное"
         titleColor={colors.danger}
         subtitle={issues.map(({ title }) => title).join(' · ')}
-        onPress={() => (issues.length === 1 && issues[0] ? resolveIssue(issues[0]) : setChoosing(true))}
+        onPress={openIssues}
       />
       <IssuesSheet
         visible={isChoosing}

@@ -34,6 +34,7 @@ export function useDebouncedUserSearch(
     debounceMs,
   );
   if (text === '') return { status: 'idle', results: NO_USERS };
+  // A query that is too short counts as a search without matches.
   if (text.length < MIN_LENGTH) return { status: 'success', results: NO_USERS };
   return { status, results: value ?? NO_USERS };
 }

@@ -12,7 +12,7 @@ import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useRequest } from '@/ui/use-request';
 
-/** Also finds an archived chat, which is in no list that is always loaded. */
+/** Also finds an archived chat, which the chat list in the store does not contain. */
 function useDirectChat(userId: string): LocalConversationRecord | null {
   const listedChat = useConversationListStore(({ conversations }) =>
     conversations.find(({ type, participantId }) => type === 'direct' && participantId === userId),

@@ -18,15 +18,15 @@ test('a code is handled once, until it has left the view or may be retried', () 
   const expectHandled = (...codes: string[]) => expect(handled.splice(0)).toEqual(codes);
 
   show(reader, 9000, 'a', 'b');
-  expectHandled('a');
+  expectHandled('a'); // 'b' waits
   reader.release(); // declined
   show(reader, 9000, 'a', 'b');
   expectHandled('b');
   reader.release();
   show(reader, 9000, 'a', 'b');
-  expectHandled();
+  expectHandled(); // both are still in view
 
-  vi.advanceTimersByTime(2000);
+  vi.advanceTimersByTime(2000); // both have left the view
   show(reader, 600, 'a');
   expectHandled('a');
   reader.release(5000); // the connection was lost

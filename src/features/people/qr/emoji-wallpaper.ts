@@ -33,6 +33,7 @@ export function buildEmojiSeeds(emojis: readonly string[], width: number, height
   return Array.from({ length: rows * columns }, (_, index) => {
     const row = Math.floor(index / columns);
     const column = index % columns;
+    // Pseudo-random numbers from -0.5 to 0.5.
     const jitterX = 0.5 * Math.sin(12.9898 * index);
     const jitterY = 0.5 * Math.cos(78.233 * index);
     return {

@@ -20,6 +20,7 @@ export function useDeviceSignIn(reader: CodeReader, onConnected: () => void) {
       },
     );
     if (isDone) onConnected();
+    // A stale code is not sent again while it stays in view.
     else reader.release(isStale ? undefined : RETRY_AFTER_MS);
   };
   return { isBusy, notice: error, setNotice: setError, connect };
