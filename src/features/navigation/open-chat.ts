@@ -57,7 +57,7 @@ interface OpenRequest {
   conversationId: string;
   /** Null while the chat is loading, 0 if none was opened. */
   openedAt: number | null;
-  /** The chat has been in front since. */
+  /** The chat has been in front since it was opened. */
   wasShown: boolean;
   fromPush: boolean;
 }
@@ -70,6 +70,7 @@ function startRequest(fromPush = false): OpenRequest {
   return latestRequest;
 }
 
+/** Replaces the latest request, so that a chat still loading finds another one and does not open. */
 function endRequest() {
   latestRequest = { ...latestRequest, openedAt: latestRequest.openedAt ?? 0 };
 }
@@ -106,6 +107,10 @@ useMessageStore.subscribe(({ activeConversationId }) => {
   if (activeConversationId === latestRequest.conversationId) latestRequest.wasShown = true;
 });
 
+/**
+ * While a chat is loading, only a tap on the same chat is a second tap. For a moment after it has opened, any
+ * tap is.
+ */
 function isSecondTap(conversationId: string, messageId: string | undefined): boolean {
   const { openedAt, wasShown } = latestRequest;
   const isLoading = openedAt === null;
