@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { listLocalConversationIds, upsertLocalConversations } from './conversations';
 import { loadFeedCache, saveFeedCache } from './feed-cache';
+import { listMessagePlans, saveMessagePlan } from './message-plans';
 import { getMessageById, upsertMessages } from './messages';
 import { deleteRemovedChats, findChatsOutsideSpaces, SPACE_DATA_PREFIX } from './removed-spaces';
 import { chat, message, signInNewUser } from './test-fixtures';
@@ -31,4 +32,21 @@ test('chats of a hidden space are removed from every list with their messages, a
   expect(await getMessageById('message-1')).not.toBeNull();
   expect(await getMessageById('message-2')).toBeNull();
   expect(await getMessageById('message-3')).toBeNull();
+});
+
+test('removing a chat discards its unfinished edits, but still deletes messages recalled while being sent', async () => {
+  signInNewUser();
+  for (const conversationId of ['removed', 'shown']) {
+    const payload = { text: 'Новый текст' };
+    await saveMessagePlan({
+      planId: `edit-${conversationId}`,
+      kind: 'message_files',
+      conversationId,
+      payload,
+    });
+  }
+  await saveMessagePlan({ planId: 'recall', kind: 'message_recall', conversationId: 'removed', payload: {} });
+  await deleteRemovedChats(['removed'], [LEGACY_SPACE_ID]);
+  expect(await listMessagePlans('message_files')).toMatchObject([{ planId: 'edit-shown' }]);
+  expect(await listMessagePlans('message_recall')).toHaveLength(1);
 });

@@ -38,7 +38,10 @@ export async function findChatsOutsideSpaces(spaceIds: string[]): Promise<Remove
   return { conversationIds, attachmentIds: files.map(({ attachmentId }) => attachmentId) };
 }
 
-/** Deletes the chats with everything in them, and the member tags of spaces that are not in `spaceIds`. */
+/**
+ * Deletes the chats with everything in them, and the member tags of spaces that are not in `spaceIds`. Read marks,
+ * queued changes and planned deletions stay: the server still has to receive them.
+ */
 export async function deleteRemovedChats(conversationIds: string[], spaceIds: string[]): Promise<void> {
   const chats = JSON.stringify(conversationIds);
   const inMessages = `messageId IN (SELECT messageId FROM local_messages WHERE conversationId IN ${JSON_LIST})`;
@@ -51,6 +54,7 @@ export async function deleteRemovedChats(conversationIds: string[], spaceIds: st
       `local_messages WHERE ${inChats}`,
       `conversation_sync_state WHERE ${inChats}`,
       `pending_outgoing_messages WHERE ${inChats}`,
+      `message_plans WHERE kind = 'message_files' AND ${inChats}`,
       `local_attachment_transfers WHERE ${inChats}`,
       `local_conversation_members WHERE ${inChats}`,
       `local_calls WHERE ${inChats}`,
