@@ -55,7 +55,7 @@ const SEARCHES: Record<string, (query: string) => unknown[]> = {
   chats: (query) => buildChatEntries({ ...NOTHING, query, conversations: [chat] }),
   contacts: (query) => buildChatEntries({ ...NOTHING, query, contacts: [person] }),
   channels: (query) => buildChannelEntries({ ...NOTHING, query, conversations: [channel] }),
-  bots: (query) => [...findMatchingBots({ ...NOTHING, query, conversations: [chat] }).own],
+  bots: (query) => [...findMatchingBots({ ...NOTHING, query, conversations: [chat] }).chatsByBotId],
   'where to forward': (query) => [chat].filter((item) => matchesChatName(item, null, query)),
   messages: (query) => matchMessageTexts([message], query, 5),
   feed: (query) => createSearchRows({ ...NOTHING, query, chats: [chat] }),

@@ -30,12 +30,12 @@ const refreshArchive = () => useConversationListStore.getState().refreshArchived
 export function ArchivedChatsScreen({ embedded = false }: { embedded?: boolean }) {
   const styles = useStyles();
   const { top } = useSafeAreaInsets();
-  const version = useConversationListStore((state) => state.archivedUnreadBySpace);
+  const unread = useConversationListStore((state) => state.archivedUnreadBySpace);
   const folder = useFolder({
     embedded,
     listChats: listArchivedChats,
     refresh: refreshArchive,
-    version,
+    version: unread,
   });
   const [helpOpen, setHelpOpen] = useState(false);
   const header = useScrollAwayHeader();

@@ -58,7 +58,7 @@ function ChatListColumn() {
   const styles = useStyles();
   const wide = useWideLayout();
   const focused = useIsFocused();
-  const isChatPaneOpen = useWidePaneStore((state) => state.chatId !== null) && wide; // the open chat shows the player
+  const isChatPaneOpen = useWidePaneStore((state) => state.chatId !== null) && wide;
   const header = useScrollAwayHeader();
   const search = useChatsSearch(header);
   const rowMenu = useChatRowMenu();
@@ -88,6 +88,7 @@ function ChatListColumn() {
             <>
               <SpaceSwitcherChips position={carousel.position} />
               <ProfileReminderBanners />
+              {/* An open chat shows the audio player itself. */}
               {isChatPaneOpen ? null : <AudioChatsStrip />}
             </>
           )

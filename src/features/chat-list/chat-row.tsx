@@ -52,7 +52,7 @@ export const PREVIEW_LINES = 2;
 export const PREVIEW_LINE_HEIGHT = 19;
 export const SEPARATOR_HEIGHT = 1;
 
-/** The same for every chat, regardless of content. Accounts for the system font scale. */
+/** Every row has the same height, regardless of its content. It grows with the system font scale. */
 const rowHeight = () =>
   2 * ROW_PADDING +
   Math.ceil((NAME_LINE_HEIGHT + PREVIEW_LINES * PREVIEW_LINE_HEIGHT) * PixelRatio.getFontScale());
@@ -105,6 +105,7 @@ export const ChatListItem = memo(function ChatListItem(props: ChatListItemProps)
 function Row(props: ChatListItemProps) {
   const { conversation: chat, onPress, onLongPress, checked } = props;
   const selected = props.selected || checked;
+  const opensChat = checked === undefined;
   const styles = useStyles();
   const acceptsFiles = props.acceptFileDrop && canWriteTo(chat);
   const { ref, isDragOver } = useFileDrop(
@@ -120,7 +121,7 @@ function Row(props: ChatListItemProps) {
         { height: rowHeight() },
         (pressed || selected || isDragOver) && styles.highlighted,
       ]}
-      {...(checked === undefined && pressStartProps(() => prepareChatScreen(chat.conversationId)))}
+      {...(opensChat && pressStartProps(() => prepareChatScreen(chat.conversationId)))}
       onPress={() => onPress(chat)}
       delayLongPress={LONG_PRESS_MS}
       onLongPress={
@@ -247,7 +248,9 @@ function ReadMark({ chat, ownId }: { chat: LocalConversationRecord; ownId: strin
   const { conversationId, lastMessageSequence: sequence } = chat;
   const isRead = useMessageStore(({ readCursorsByConversation }) => {
     const cursors = Object.entries(readCursorsByConversation[conversationId] ?? {});
-    return sequence !== null && cursors.some(([id, cursor]) => id !== ownId && hasRead(cursor, sequence));
+    return (
+      sequence !== null && cursors.some(([userId, cursor]) => userId !== ownId && hasRead(cursor, sequence))
+    );
   });
   return (
     <MaterialCommunityIcons
@@ -352,7 +355,7 @@ function PreviewText({ children }: { children: ReactNode }) {
 function Badges({ chat }: { chat: LocalConversationRecord }) {
   const styles = useStyles();
   const { hasUnreadReaction, hasUnreadMention } = chat;
-  const unreadCount = useUnseenCounts((unseen) => unseen(chat));
+  const unreadCount = useUnseenCounts((countUnseen) => countUnseen(chat));
   return (
     <View style={styles.badges}>
       {hasUnreadReaction ? (

@@ -22,6 +22,7 @@ export function ForwardScreen() {
   const goBack = useGoBackIfFocused();
   const params = useLocalSearchParams<ForwardRouteParams>();
   const [items] = useState(() => getForwardItems(params));
+  /** Lets a second attempt skip what the first one has sent. */
   const [sent] = useState<SentToChats>(() => new Map());
   const picker = useChatPicker('Переслать');
   const [caption, setCaption] = useState('');
@@ -30,7 +31,7 @@ export function ForwardScreen() {
   const confirmForward = () =>
     run(async () => {
       const messages = [{ text: plainMarkup(caption.trim()) }, ...items];
-      const [failure] = await sendToChats(picker.chosen, messages, sent);
+      const [failure] = await sendToChats(picker.chosenChats, messages, sent);
       if (failure) throw failure.error;
       goBack();
       toast(items.length > 1 ? 'Сообщения пересланы' : 'Сообщение переслано');
@@ -46,7 +47,7 @@ export function ForwardScreen() {
           error={items.length > 0 ? error : NOTHING_TO_FORWARD}
           emptyText="Нет чатов для пересылки"
         />
-        {picker.chosen.length > 0 ? (
+        {picker.chosenChats.length > 0 ? (
           <SendBar
             text={caption}
             onChangeText={setCaption}

@@ -18,9 +18,9 @@ export async function openDirectChat(user: UserSummary, spaceId?: string | null)
     toast(getReadinessText(user.readinessReason ?? '') || 'Этот пользователь пока недоступен для сообщений');
     return false;
   }
-  const target = spaceId === undefined ? useSpacesStore.getState().activeSpaceId : spaceId;
+  const targetSpaceId = spaceId === undefined ? useSpacesStore.getState().activeSpaceId : spaceId;
   try {
-    await openOrDraftDirectChat(user.id, target ?? LEGACY_SPACE_ID);
+    await openOrDraftDirectChat(user.id, targetSpaceId ?? LEGACY_SPACE_ID);
     return true;
   } catch {
     toast('Не удалось открыть чат');

@@ -30,6 +30,7 @@ export function ShareScreen() {
   const [share] = useState(() => (params.text ? null : consumePendingShare()));
   const items = share?.items ?? [];
   const [text, setText] = useState(params.text ?? share?.text ?? '');
+  /** Lets a second attempt skip what the first one has sent. */
   const [sent] = useState<SentToChats>(() => new Map());
   const picker = useChatPicker('Отправить в чат');
   const { isBusy, error, run } = useRequest();
@@ -41,7 +42,11 @@ export function ShareScreen() {
   const confirmShare = () =>
     run(
       async () => {
-        const [failure] = await sendToChats(picker.chosen, createSharedMessages(text.trim(), items), sent);
+        const [failure] = await sendToChats(
+          picker.chosenChats,
+          createSharedMessages(text.trim(), items),
+          sent,
+        );
         if (failure) throw failure.error;
         if (!navigation.isFocused()) return; // the user has left meanwhile
         useSpacesStore.getState().setActiveSpace(picker.spaceId);
@@ -60,7 +65,7 @@ export function ShareScreen() {
         emptyText="Нет чатов для отправки"
         keepsKeyboard
       />
-      {picker.chosen.length > 0 ? (
+      {picker.chosenChats.length > 0 ? (
         <SendBar
           text={text}
           onChangeText={setText}

@@ -42,6 +42,7 @@ export function SpaceChatList(props: SpaceChatListProps) {
   const [isEndNear, setEndNear] = useState(false);
   const showsFooter = isEndNear || conversations.length < INITIAL_ROWS;
   const isMeasured = listHeight > 0 && contentHeight > 0;
+  const fitsWithoutScrolling = isMeasured && contentHeight <= listHeight;
   useEffect(() => () => onScrollStop(spaceId, 0), [onScrollStop, spaceId]);
   const reportScrollStop = (event: { nativeEvent: { contentOffset: { y: number } } }) =>
     onScrollStop(spaceId, event.nativeEvent.contentOffset.y);
@@ -77,7 +78,7 @@ export function SpaceChatList(props: SpaceChatListProps) {
       windowSize={7}
       showsVerticalScrollIndicator={false}
       keyboardShouldPersistTaps="handled"
-      scrollEnabled={!isMeasured || contentHeight > listHeight}
+      scrollEnabled={!fitsWithoutScrolling}
       onLayout={({ nativeEvent }) => setListHeight(nativeEvent.layout.height)}
       onContentSizeChange={(_width, height) => setContentHeight(height)}
       onScroll={props.scrollHandler}

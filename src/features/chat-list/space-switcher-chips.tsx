@@ -61,11 +61,11 @@ export function SpaceSwitcherChips({ position, selectedId, onSelect }: SpaceSwit
 
 function useUnreadBySpace(): Readonly<Record<string, number>> {
   const conversations = useConversationListStore((state) => state.conversations);
-  return useUnseenCounts((unseen) => {
+  return useUnseenCounts((countUnseen) => {
     const totals: Record<string, number> = {};
     for (const chat of conversations) {
       if (chat.type === 'system') continue;
-      totals[spaceIdOf(chat)] = (totals[spaceIdOf(chat)] ?? 0) + unseen(chat);
+      totals[spaceIdOf(chat)] = (totals[spaceIdOf(chat)] ?? 0) + countUnseen(chat);
     }
     return totals;
   });

@@ -5,16 +5,17 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
 import { useMessageStore } from '@/store/message-store';
 
-/** Lists the topics of a group, the one with the newest message first. */
+/** Lists the topics of a group: the one with the newest message, the general one, then the others. */
 export function formatTopicsLine(
   topics: readonly GroupTopic[],
   newestThreadId: string | null | undefined,
 ): string {
-  const newest = topics.find(({ id }) => id === newestThreadId);
-  const named = topics.map((topic) => ({ topic, text: `${topic.iconEmoji || '#'} ${topic.title}` }));
-  const first = named.filter(({ topic }) => topic === newest);
-  const others = named.filter(({ topic }) => topic !== newest);
-  return [...first, { text: `# ${GENERAL_TOPIC_TITLE}` }, ...others].map(({ text }) => text).join(', ');
+  const newestTopics = topics.filter(({ id }) => id === newestThreadId);
+  const otherTopics = topics.filter(({ id }) => id !== newestThreadId);
+  const general = { iconEmoji: null, title: GENERAL_TOPIC_TITLE };
+  return [...newestTopics, general, ...otherTopics]
+    .map(({ iconEmoji, title }) => `${iconEmoji || '#'} ${title}`)
+    .join(', ');
 }
 
 /** Null for chats without topics, and until the topics have loaded. */

@@ -10,7 +10,7 @@ const NAMES_MAX = 8;
 export function useArchivedNames(spaceId: string): string {
   const [archived, setArchived] = useState<LocalConversationRecord[]>([]);
   const contacts = useContactsStore((state) => state.contactsById);
-  const version = useConversationListStore((state) => state.archivedUnreadBySpace);
+  const unread = useConversationListStore((state) => state.archivedUnreadBySpace);
   // biome-ignore lint/correctness/useExhaustiveDependencies: changed unread counts mean that the archive has changed
   useEffect(() => {
     let isCurrent = true;
@@ -21,7 +21,7 @@ export function useArchivedNames(spaceId: string): string {
     return () => {
       isCurrent = false;
     };
-  }, [spaceId, version]);
+  }, [spaceId, unread]);
   return archived
     .map((chat) => chatName(chat, contacts[chat.participantId ?? '']?.displayAlias, '').trim())
     .filter(Boolean)

@@ -77,19 +77,22 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
   const [query, setQuery] = useState('');
   const [showsAll, setShowsAll] = useState(false);
   const { isAddingBots, addedIds, addingIds, isAddingAll, addOne } = invites;
-  const found = useCandidates(isAddingBots, memberIds, query);
-  const uninvited = isAddingBots ? [] : found.suggestions.filter(({ id }) => !addedIds.has(id));
-  const isCollapsible = isAddingBots && found.suggestions.length > COLLAPSED_BOT_COUNT;
+  const candidates = useCandidates(isAddingBots, memberIds, query);
+  const uninvited = isAddingBots ? [] : candidates.suggestions.filter(({ id }) => !addedIds.has(id));
+  const isCollapsible = isAddingBots && candidates.suggestions.length > COLLAPSED_BOT_COUNT;
   const sections = [
     {
       title: 'Ваши боты',
       isCollapsible,
-      data: isCollapsible && !showsAll ? found.suggestions.slice(0, COLLAPSED_BOT_COUNT) : found.suggestions,
+      data:
+        isCollapsible && !showsAll
+          ? candidates.suggestions.slice(0, COLLAPSED_BOT_COUNT)
+          : candidates.suggestions,
     },
     {
-      title: found.isSuggesting ? 'Вам может быть интересно' : 'Глобальный поиск',
+      title: candidates.isSuggesting ? 'Вам может быть интересно' : 'Глобальный поиск',
       isCollapsible: false,
-      data: found.others,
+      data: candidates.others,
     },
   ].filter(({ data }) => data.length > 0);
   return (
@@ -99,7 +102,7 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
       {...SEARCHABLE_LIST_PROPS}
       stickySectionHeadersEnabled={false}
       contentContainerStyle={{ paddingBottom: bottom + 16 }}
-      onEndReached={found.loadMore}
+      onEndReached={candidates.loadMore}
       onEndReachedThreshold={0.5}
       ListHeaderComponent={
         <>
@@ -120,7 +123,7 @@ function Candidates({ invites, memberIds }: { invites: Invites; memberIds: Reado
         </>
       }
       ListEmptyComponent={
-        <ListNotice status={found.status}>
+        <ListNotice status={candidates.status}>
           {isAddingBots ? 'Ботов не нашли' : 'Никого не нашли по этому запросу'}
         </ListNotice>
       }

@@ -27,9 +27,11 @@ export function SpaceDetailsScreen() {
   const frame = useRef<ComponentRef<typeof View>>(null);
   const { page, space, loadError } = useSpacePage(spaceId);
   const list = view === 'users' || view === 'bots' ? view : null;
-  const title = page && list ? LIST_TITLES[list] : 'Информация о пространстве';
+  const loadedList = page ? list : null;
+  const title = loadedList ? LIST_TITLES[loadedList] : 'Информация о пространстве';
+  const canEdit = space && isSpaceManager(space);
   const button =
-    space && isSpaceManager(space) && !(page && list) ? (
+    canEdit && !loadedList ? (
       <HeaderButton
         icon="edit-2"
         label="Изменить"

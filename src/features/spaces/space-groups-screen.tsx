@@ -41,7 +41,7 @@ export function SpaceGroupsScreen() {
   const leaveOrDelete = useLeaveOrDeleteGroup(reload);
   const { list, query, setQuery, isSearching, visibleCount, showMore } = useListSearch<SpaceGroup>();
   const foldedQuery = foldForSearch(query.trim());
-  const found = groups.filter(({ title }) => foldForSearch(title).includes(foldedQuery));
+  const matchingGroups = groups.filter(({ title }) => foldForSearch(title).includes(foldedQuery));
   return (
     <View style={styles.screen}>
       <PhoneScreenHeader title={texts.title} />
@@ -63,14 +63,14 @@ export function SpaceGroupsScreen() {
           onPress={() => router.push({ pathname: texts.createPath, params: { spaceId } })}
         />
       </View>
-      {isLoading || (loadError.failure && found.length === 0) ? (
+      {isLoading || (loadError.failure && matchingGroups.length === 0) ? (
         <LoadingPlaceholder {...loadError} style={styles.loading} />
       ) : (
         <FlatList
           ref={list}
           style={styles.list}
           contentContainerStyle={[styles.column, { paddingBottom: bottom + 24 }]}
-          data={found.slice(0, visibleCount)}
+          data={matchingGroups.slice(0, visibleCount)}
           keyExtractor={({ id }) => id}
           renderItem={({ item }) => <SpaceGroupRow group={item} leaveOrDelete={leaveOrDelete} />}
           ItemSeparatorComponent={Separator}
@@ -78,7 +78,7 @@ export function SpaceGroupsScreen() {
           ListFooterComponent={<LoadError {...loadError} style={styles.loadError} />}
           {...SEARCHABLE_LIST_PROPS}
           onEndReachedThreshold={0.5}
-          onEndReached={() => showMore(found.length)}
+          onEndReached={() => showMore(matchingGroups.length)}
         />
       )}
       <BottomNavScrim />

@@ -65,8 +65,9 @@ export function rehideRevealedSpaces(): () => void {
   let isDone = false;
   const rehide = async () => {
     if (!isDone) {
-      // Only the first tab does this: all tabs of a browser count as one run of the app.
-      isDone = isHiddenSpacesRevealed() || !(await isFirstBrowserTab()) || (await tryLockHiddenSpaces());
+      // All tabs of a browser count as one run of the app, so only the first tab does this.
+      const isNeeded = !isHiddenSpacesRevealed() && (await isFirstBrowserTab());
+      isDone = !isNeeded || (await tryLockHiddenSpaces());
     }
     await dropHiddenSpacesLocally();
   };

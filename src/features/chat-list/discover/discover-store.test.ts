@@ -41,14 +41,14 @@ afterEach(() => {
 
 test('suggestions keep their order for 30 minutes, then start with items not offered before', async () => {
   await load();
-  const first = shownIds();
-  expect(first.toSorted()).toEqual(botIds.toSorted());
+  const initialIds = shownIds();
+  expect(initialIds.toSorted()).toEqual(botIds.toSorted());
   wait(29);
   await load();
-  expect(shownIds()).toEqual(first);
+  expect(shownIds()).toEqual(initialIds);
   wait(1);
   await load();
-  expect(shownIds().slice(0, 6).toSorted()).toEqual(first.slice(6).toSorted());
+  expect(shownIds().slice(0, 6).toSorted()).toEqual(initialIds.slice(6).toSorted());
   expect(countBotRequests()).toBe(2);
 });
 

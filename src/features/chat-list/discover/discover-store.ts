@@ -66,7 +66,10 @@ const loadBots = async (): Promise<DiscoverItem[]> =>
 /** Suggested groups, channels and bots. */
 export const useDiscoverStore = createAccountStore<DiscoverState>((set, get) => {
   let hiddenUntil = readHiddenUntil();
-  const isStillHidden = () => !isOver(hiddenUntil - HIDE_DURATION_MS, HIDE_DURATION_MS);
+  const isStillHidden = () => {
+    const hiddenSince = hiddenUntil - HIDE_DURATION_MS;
+    return !isOver(hiddenSince, HIDE_DURATION_MS);
+  };
   let loadedAt = 0;
   let isLoading = false;
   const offeredIds = new Set<string>();
@@ -111,15 +114,15 @@ export const useDiscoverStore = createAccountStore<DiscoverState>((set, get) => 
     async loadSpaceGroups(spaceId) {
       if (spaceId === LEGACY_SPACE_ID || get().isHidden) return; // global groups are already among the items
       const key = `openGroups:${spaceId}`;
-      const show = async (cards: ConversationCard[]) => {
+      const showIfActive = async (cards: ConversationCard[]) => {
         const groups = await toOpenGroups(cards, spaceId);
         if (useSpacesStore.getState().activeSpaceId === spaceId) set({ spaceGroups: { spaceId, groups } });
       };
       if (get().spaceGroups?.spaceId !== spaceId) {
         const cached = listOr(null, parseChatCard)(await readSpaceData(key));
-        if (cached) await show(cached);
+        if (cached) await showIfActive(cached);
       }
-      await show(await refreshSpaceData(key, () => listOpenGroups(spaceId)));
+      await showIfActive(await refreshSpaceData(key, () => listOpenGroups(spaceId)));
     },
 
     showMore: () => set(({ visibleCount }) => ({ visibleCount: visibleCount + PAGE_SIZE })),

@@ -105,7 +105,7 @@ const useStyles = makeStyles((colors) => ({
     paddingBottom: 6,
     borderLeftWidth: 3,
     borderLeftColor: colors.accent,
-    backgroundColor: /^#[0-9a-f]{6}$/i.test(colors.accent) ? `${colors.accent}1F` : colors.fillSubtle,
+    backgroundColor: /^#[0-9a-f]{6}$/i.test(colors.accent) ? `${colors.accent}1F` : colors.fillSubtle, // 12% opacity
   },
   head: {
     minHeight: 44,

@@ -33,18 +33,18 @@ function search(renderText: string, query: string): string | null {
 }
 
 test.each([
-  ['styled text across two lines', '[b]До[/b]\n  встречи', 'до вст', '<До вст>речи'],
-  ['a match at offset 24', `${'a'.repeat(24)}xyz`, 'XYZ', `${'a'.repeat(24)}<xyz>`],
-  ['a match after more than 24 letters', `${'a'.repeat(30)}xyz b`, 'xyz', `…${'a'.repeat(24)}<xyz> b`],
-  ['an emoji with a skin tone', 'ура 👍🏽!', '👍', 'ура <👍🏽>!'],
-  ['a cut that would split an emoji', `${'🙂'.repeat(20)}xyz`, 'xyz', `…${'🙂'.repeat(12)}<xyz>`],
-  ['a letter that gets longer in lower case', 'İİ abc', 'abc', 'İİ <abc>'],
-  ['a file name with decomposed letters', 'Мой счёт.pdf'.normalize('NFD'), 'мой счет', '<Мой счёт>.pdf'],
-  ['non-breaking spaces', 'и  ещё', 'и  ещё', '<и ещё>'],
-  ['a song by its title', encodeAttachmentMessage('', [song]), 'угли', 'Лена и костёр – <Угли>'],
-  ['a song by its file name', encodeAttachmentMessage('', [song]), 'track', '<track> 03.mp3'],
-  ['no match', 'abc', 'd', null],
-])('%s', (_name, renderText, query, expected) => {
+  ['styled text matches across two lines', '[b]До[/b]\n  встречи', 'до вст', '<До вст>речи'],
+  ['24 letters before a match are shown', `${'a'.repeat(24)}xyz`, 'XYZ', `${'a'.repeat(24)}<xyz>`],
+  ['letters further before a match are cut', `${'a'.repeat(30)}xyz b`, 'xyz', `…${'a'.repeat(24)}<xyz> b`],
+  ['an emoji matches in any skin tone', 'ура 👍🏽!', '👍', 'ура <👍🏽>!'],
+  ['an emoji is never cut in half', `${'🙂'.repeat(20)}xyz`, 'xyz', `…${'🙂'.repeat(12)}<xyz>`],
+  ['longer lower-case letters do not shift the match', 'İİ abc', 'abc', 'İİ <abc>'],
+  ['decomposed letters match', 'Мой счёт.pdf'.normalize('NFD'), 'мой счет', '<Мой счёт>.pdf'],
+  ['any spaces match, also non-breaking ones', 'и\u00A0ещё', 'и  ещё', '<и ещё>'],
+  ['a song matches by its title', encodeAttachmentMessage('', [song]), 'угли', 'Лена и костёр – <Угли>'],
+  ['a song matches by its file name', encodeAttachmentMessage('', [song]), 'track', '<track> 03.mp3'],
+  ['a text without the query does not match', 'abc', 'd', null],
+])('%s', (_, renderText, query, expected) => {
   expect(search(renderText, query)).toBe(expected);
 });
 

@@ -112,8 +112,8 @@ test('someone known from another space is still offered for a chat in this one',
 test.each([
   ['loading', ['# Глобальный поиск', 'loading']],
   ['error', ['# Глобальный поиск', 'error']],
-  ['success', []],
-] as const)('"nothing found" appears only after a successful response: %s', (status, expected) => {
+  ['success', []], // an empty list says that nothing was found
+] as const)('without matches, a directory search with status "%s" is shown as %j', (status, expected) => {
   const directory = { status, results: [] };
   const search = { ...WORK_SPACE_SEARCH, conversations: [], query: 'марина', text: 'марина', directory };
   for (const tab of ['chats', 'bots', 'apps'] as const) {
@@ -209,9 +209,18 @@ test('bots the user talks to come first, each listed once; bots with a mini app 
     },
   };
   const bots = buildBotEntries('bots', search);
-  const titles = ['# Ваши боты', '# Вам может быть интересно'];
-  expect(summarize(bots)).toEqual([titles[0], 'chat:2', titles[1], 'bot:известный', 'bot:c']);
+  expect(summarize(bots)).toEqual([
+    '# Ваши боты',
+    'chat:2',
+    '# Вам может быть интересно',
+    'bot:известный',
+    'bot:c',
+  ]);
   expect(bots[3]).toMatchObject({ subtitle: '21 пользователь' });
-  const apps = ['# Ваши приложения', 'chat:3', titles[1], 'bot:игра'];
-  expect(summarize(buildBotEntries('apps', search))).toEqual(apps);
+  expect(summarize(buildBotEntries('apps', search))).toEqual([
+    '# Ваши приложения',
+    'chat:3',
+    '# Вам может быть интересно',
+    'bot:игра',
+  ]);
 });

@@ -117,19 +117,17 @@ export function buildChatEntries(search: SearchData): SearchEntry[] {
   const chatsHere = chats.filter(({ item }) => spaceIdOf(item) === search.activeSpaceId);
   const idsWithChatHere = new Set(chatsHere.map(({ item }) => item.participantId));
   const listedIds = new Set([...idsWithChatHere, ...people.map(({ item }) => item.id)]);
-  const others = directory.results.filter(({ id }) => !listedIds.has(id));
+  const otherUsers = directory.results.filter(({ id }) => !listedIds.has(id));
   const chatsById = new Map(conversations.map((chat) => [chat.conversationId, chat]));
 
   return [
     ...buildSection(
       'chats',
       'Чаты',
-      chats.map(({ item: chat, rank }) =>
-        chatEntry(
-          chat,
-          rank === DESCRIPTION_RANK ? (search.descriptionById[chat.conversationId] ?? null) : null,
-        ),
-      ),
+      chats.map(({ item: chat, rank }) => {
+        const description = search.descriptionById[chat.conversationId] ?? null;
+        return chatEntry(chat, rank === DESCRIPTION_RANK ? description : null);
+      }),
       expanded,
     ),
     ...buildSection(
@@ -143,7 +141,7 @@ export function buildChatEntries(search: SearchData): SearchEntry[] {
     ...withHeader(
       'Глобальный поиск',
       withStatusRow(
-        others.map((user) => personEntry('user', user)),
+        otherUsers.map((user) => personEntry('user', user)),
         directory.status,
       ),
     ),
@@ -165,18 +163,21 @@ export function buildChatEntries(search: SearchData): SearchEntry[] {
 export function buildSuggestionEntries(data: LocalData): SearchEntry[] {
   const { conversations, contacts, members, expanded } = data;
   const contactsById = new Map(contacts.map((contact) => [contact.id, contact]));
-  const recent = new Map<string, SearchEntry & { kind: 'person' }>();
+  const recentByKey = new Map<string, SearchEntry & { kind: 'person' }>();
   for (const { type, isSaved, participantId, spaceId } of sortNewestFirst(conversations)) {
     const contact = contactsById.get(participantId ?? '');
     if (type !== 'direct' || isSaved || !contact) continue;
     const key = `recent:${contact.id}:${spaceId}`;
-    if (!recent.has(key)) recent.set(key, { kind: 'person', key, user: contact, spaceId });
+    if (!recentByKey.has(key)) recentByKey.set(key, { kind: 'person', key, user: contact, spaceId });
   }
-  const recents = [...recent.values()];
-  const shown = expanded.has('recent') ? recents : recents.slice(0, COLLAPSED_COUNT);
-  const listedIds = new Set([...shown.map(({ user }) => user.id), ...members.map(({ userId }) => userId)]);
+  const recentPeople = [...recentByKey.values()];
+  const visiblePeople = expanded.has('recent') ? recentPeople : recentPeople.slice(0, COLLAPSED_COUNT);
+  const listedIds = new Set([
+    ...visiblePeople.map(({ user }) => user.id),
+    ...members.map(({ userId }) => userId),
+  ]);
   return [
-    ...buildSection('recent', 'Недавно общались', recents, expanded),
+    ...buildSection('recent', 'Недавно общались', recentPeople, expanded),
     ...buildSection(
       'space-members',
       'Участники пространства',
@@ -203,23 +204,23 @@ export function buildChannelEntries({
 >): SearchEntry[] {
   const foldedQuery = foldForSearch(query);
   const isMatch = (title: string | null) => foldForSearch(title).includes(foldedQuery);
-  const own = sortNewestFirst(conversations).filter(
+  const ownChannels = sortNewestFirst(conversations).filter(
     ({ isChannel, decryptedTitle, title }) => isChannel && isMatch(decryptedTitle ?? title),
   );
-  const open = openGroups
+  const publicChannels = openGroups
     .filter(({ isChannel, isOpen, title }) => isChannel && isOpen && isMatch(title))
     .sort((a, b) => b.memberCount - a.memberCount);
   return [
     ...buildSection(
       'my-channels',
       'Ваши каналы',
-      own.map((chat) => chatEntry(chat, formatSubscriberCount(chat.memberCount ?? 0))),
+      ownChannels.map((chat) => chatEntry(chat, formatSubscriberCount(chat.memberCount ?? 0))),
       expanded,
     ),
     ...buildSection(
       'public-channels',
       'Публичные каналы',
-      withStatusRow(open.map(groupEntry), openGroupsStatus),
+      withStatusRow(publicChannels.map(groupEntry), openGroupsStatus),
       expanded,
     ),
   ];
@@ -239,20 +240,20 @@ export function findMatchingBots({
   activeSpaceId,
 }: BotSearchData) {
   const foldedQuery = foldForSearch(query);
-  const own = new Map<string, LocalConversationRecord>();
+  const chatsByBotId = new Map<string, LocalConversationRecord>();
   for (const chat of sortNewestFirst(conversations)) {
     const { participantId, participantIsBot, participantDisplayName, participantUsername } = chat;
     if (!participantIsBot || !participantId) continue;
     const names = [participantDisplayName, participantUsername];
     if (!names.some((name) => foldForSearch(name).includes(foldedQuery))) continue;
     // A bot with chats in several spaces is listed once.
-    if (!own.has(participantId) || spaceIdOf(chat) === activeSpaceId) own.set(participantId, chat);
+    if (!chatsByBotId.has(participantId) || spaceIdOf(chat) === activeSpaceId)
+      chatsByBotId.set(participantId, chat);
   }
   const idsWithChat = new Set(conversations.map(({ participantId }) => participantId));
-  const others = (query ? directory.results.filter(({ isBot }) => isBot) : suggestedBots).filter(
-    ({ id }) => !idsWithChat.has(id),
-  );
-  return { own, others };
+  const offeredBots = query ? directory.results.filter(({ isBot }) => isBot) : suggestedBots;
+  const botsWithoutChat = offeredBots.filter(({ id }) => !idsWithChat.has(id));
+  return { chatsByBotId, botsWithoutChat };
 }
 
 interface BotTabData extends BotSearchData, Pick<SearchData, 'expanded'> {
@@ -268,14 +269,14 @@ export const hasMiniApp = (bot: BotInfo | undefined) =>
 /** Lists the bots the user talks to, then others: with a mini app or without one, depending on the tab. */
 export function buildBotEntries(tab: 'apps' | 'bots', search: BotTabData): SearchEntry[] {
   const { query, directory, suggestedStatus, expanded, botCards } = search;
-  const { own, others } = findMatchingBots(search);
+  const { chatsByBotId, botsWithoutChat } = findMatchingBots(search);
   const belongsToTab = (id: string) => (tab === 'apps') === hasMiniApp(botCards[id]?.info);
   const getUserCount = (id: string) => botCards[id]?.info.userCount;
   const subtitle = (id: string) => {
     const count = getUserCount(id);
     return count === undefined ? 'бот' : formatBotUsers(count);
   };
-  const otherBots = others
+  const otherBots = botsWithoutChat
     .filter(({ id }) => belongsToTab(id))
     .sort((a, b) => (getUserCount(b.id) ?? 0) - (getUserCount(a.id) ?? 0))
     .map((user) => ({ ...personEntry('bot', user), subtitle: subtitle(user.id), hasApp: tab === 'apps' }));
@@ -283,7 +284,7 @@ export function buildBotEntries(tab: 'apps' | 'bots', search: BotTabData): Searc
     ...buildSection(
       tab === 'apps' ? 'my-apps' : 'my-bots',
       tab === 'apps' ? 'Ваши приложения' : 'Ваши боты',
-      [...own].filter(([id]) => belongsToTab(id)).map(([id, chat]) => chatEntry(chat, subtitle(id))),
+      [...chatsByBotId].filter(([id]) => belongsToTab(id)).map(([id, chat]) => chatEntry(chat, subtitle(id))),
       expanded,
     ),
     ...buildSection(
@@ -313,7 +314,10 @@ const listMembersWithoutContact = (data: LocalData, contacts: ReadonlyMap<string
 /** Sorts by recency only; pinned chats do not come first here. */
 function sortNewestFirst(conversations: LocalConversationRecord[]): LocalConversationRecord[] {
   const time = (chat: LocalConversationRecord) => chat.lastMessageAt ?? '';
-  return [...conversations].sort((a, b) => (time(a) < time(b) ? 1 : time(a) > time(b) ? -1 : 0));
+  return [...conversations].sort((a, b) => {
+    if (time(a) === time(b)) return 0;
+    return time(a) > time(b) ? -1 : 1;
+  });
 }
 
 const personEntry = (prefix: string, user: UserSummary): SearchEntry & { kind: 'person' } => ({

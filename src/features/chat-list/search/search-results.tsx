@@ -128,7 +128,7 @@ const showsBots = (tab: SearchTab): tab is 'apps' | 'bots' => tab === 'apps' || 
 /** Fetches the info of the bots that were found. */
 function useBotCards(sources: Parameters<typeof findMatchingBots>[0] | null) {
   const bots = sources && findMatchingBots(sources);
-  useBotInfos(bots ? [...bots.own.keys(), ...bots.others.map(({ id }) => id)] : []);
+  useBotInfos(bots ? [...bots.chatsByBotId.keys(), ...bots.botsWithoutChat.map(({ id }) => id)] : []);
   return useBotStore(({ byKey }) => byKey);
 }
 
@@ -146,9 +146,10 @@ function ResultPage({ sources, ...props }: SearchResultsProps & { sources: Sourc
   const peopleStatus = useContactsStore(contactsStatus);
   const [expanded, setExpanded] = useState<ReadonlySet<SectionId>>(new Set());
   const toggle = (section: SectionId) => {
-    const next = new Set(expanded);
-    if (!next.delete(section)) next.add(section);
-    setExpanded(next);
+    const newExpanded = new Set(expanded);
+    if (expanded.has(section)) newExpanded.delete(section);
+    else newExpanded.add(section);
+    setExpanded(newExpanded);
   };
   const chatsStatus = sources.query ? sources.openGroupsStatus : peopleStatus;
   return (

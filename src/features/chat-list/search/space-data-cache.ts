@@ -44,7 +44,9 @@ export async function refreshSpaceData<Value>(key: string, fetch: () => Promise<
   if (pendingRequest) return pendingRequest;
 
   const request = fetch().then((value) => {
-    if (cache !== getCache() || requests.get(key) !== request) return value;
+    const hasAccountChanged = cache !== getCache();
+    const isCacheCleared = requests.get(key) !== request;
+    if (hasAccountChanged || isCacheCleared) return value;
     const entry: SpaceDataEntry = { value, fetchedAt: Date.now() };
     entries.set(key, entry);
     saveFeedCache(storageKey(key), JSON.stringify(entry)).catch(() => {}); // already cached in memory
@@ -58,7 +60,7 @@ export async function refreshSpaceData<Value>(key: string, fetch: () => Promise<
   }
 }
 
-// The stored data was removed from this device.
+// Removing the chats from this device also removes the stored space data.
 onChatsRemoved(() => {
   const { entries, requests } = getCache();
   entries.clear();

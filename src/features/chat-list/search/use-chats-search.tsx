@@ -15,6 +15,9 @@ import { chatsSearchOpen } from '../chats-search-open';
 import { openDirectChat } from '../open-chat-from-list';
 import type { SearchTab } from './search-pill-tabs';
 
+/** How long the search stays open after its field has lost the focus. */
+const CLOSE_DELAY_MS = 150;
+
 export type ChatsSearch = ReturnType<typeof useChatsSearch>;
 
 /** Open while the field is focused or has text. Passing through it with the Tab key does not open it. */
@@ -77,7 +80,7 @@ export function useChatsSearch(header: ScrollAwayHeader) {
     },
     // Tapping a result blurs the field first, but the result must still be there when the finger lifts.
     onBlur: () => {
-      if (tab === 'chats') closeTimer.current = setTimeout(() => setHasFocus(false), 150);
+      if (tab === 'chats') closeTimer.current = setTimeout(() => setHasFocus(false), CLOSE_DELAY_MS);
     },
     tab,
     chooseTab: (next: SearchTab) => {

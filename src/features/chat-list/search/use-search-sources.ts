@@ -83,7 +83,7 @@ export function useDirectorySearch(query: string, onHiddenChatsRevealed: () => v
   const canSearchServer = !mayBePhrase || isPhrase === false;
   const directory = useDebouncedUserSearch(
     canSearchServer ? query : '',
-    mayBePhrase ? { debounceMs: 0 } : {},
+    mayBePhrase ? { debounceMs: 0 } : {}, // the phrase check has already waited for the user to stop typing
   );
   const search = canSearchServer ? directory : { status, results: directory.results };
   // Keeps the previous results until the next response.

@@ -30,7 +30,7 @@ export function useSuggestedBots(tab: BotTab | null) {
     state.isLoading = true;
     setStatus('loading');
     try {
-      // A page may hold no bots for this tab, and a list that has not grown does not request more.
+      // A page may contain no bots for this tab, and the list calls `loadMore` again only after it has grown.
       let hasNewBots = false;
       while (!hasNewBots && state.hasMore && state.tab) {
         const { users, hasMore } = await getSuggestedBotsPage(PAGE_SIZE, state.bots.length);

@@ -32,7 +32,7 @@ test('the system gets the eight latest chats that have a name and accept message
     lastMessageAt: '2026-01-20T10:00:00.000Z',
   });
   useConversationListStore.setState({ conversations: [chat({ type: 'system' }), readOnly, ...chats] });
-  vi.advanceTimersByTime(1400);
+  vi.advanceTimersByTime(1400); // the second change has restarted the delay of 1.5 s
   expect(system.setShareTargets).not.toHaveBeenCalled();
   vi.advanceTimersByTime(100);
   expect(system.setShareTargets).toHaveBeenCalledTimes(1);

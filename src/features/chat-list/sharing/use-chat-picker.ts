@@ -37,16 +37,19 @@ export function useChatPicker(title: string) {
   const matches = (chat: LocalConversationRecord) =>
     spaceIdOf(chat) === spaceId &&
     matchesChatName(chat, contacts[chat.participantId ?? '']?.displayAlias, query);
-  const visible = candidates.filter(matches);
-  const chosen = chosenIds.flatMap((id) => candidates.find((chat) => chat.conversationId === id) ?? []);
+  const matchingChats = candidates.filter(matches);
+  const chosenChats = chosenIds.flatMap((id) => candidates.find((chat) => chat.conversationId === id) ?? []);
   return {
     hasCandidates: candidates.length > 0,
     /** Saved messages come first. */
-    visibleChats: [...visible.filter(({ isSaved }) => isSaved), ...visible.filter(({ isSaved }) => !isSaved)],
+    visibleChats: [
+      ...matchingChats.filter(({ isSaved }) => isSaved),
+      ...matchingChats.filter(({ isSaved }) => !isSaved),
+    ],
     chosenIds,
     /** In the order they were chosen. */
-    chosen: chosen.map(contextOfRecord),
-    title: chosen.length > 0 ? countRecipients(chosen.length) : title,
+    chosenChats: chosenChats.map(contextOfRecord),
+    title: chosenChats.length > 0 ? countRecipients(chosenChats.length) : title,
     toggle: useCallback(
       ({ conversationId: id }: LocalConversationRecord) =>
         setChosenIds((ids) => (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id])),

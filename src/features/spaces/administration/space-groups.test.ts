@@ -6,11 +6,11 @@ import { listSpaceGroups } from './space-groups';
 
 const chat = (conversationId: string, fields: object = {}) =>
   ({ conversationId, type: 'group', spaceId: 'studio', ...fields }) as LocalConversationRecord;
-const open = (id: string, fields: object = {}) =>
+const openGroup = (id: string, fields: object = {}) =>
   ({ id, title: id, spaceId: 'studio', isChannel: false, ...fields }) as OpenGroup;
 
 const sources = {
-  joined: [
+  joinedChats: [
     chat('plans', { myRole: 'OWNER' }),
     chat('family', { spaceId: null }),
     chat('secret'),
@@ -19,7 +19,12 @@ const sources = {
     chat('news', { isChannel: true }),
     chat('plans'),
   ],
-  open: [open('plans'), open('secret'), open('lunch'), open('alerts', { isChannel: true })],
+  openGroups: [
+    openGroup('plans'),
+    openGroup('secret'),
+    openGroup('lunch'),
+    openGroup('alerts', { isChannel: true }),
+  ],
   secretIds: new Set(['secret']),
 };
 

@@ -11,8 +11,8 @@ export interface SpaceGroup extends OpenGroup {
 
 interface SpaceGroupSources {
   /** Chats of the list, then the archived ones. */
-  joined: LocalConversationRecord[];
-  open: OpenGroup[];
+  joinedChats: LocalConversationRecord[];
+  openGroups: OpenGroup[];
   /** Chats in the hidden folder. */
   secretIds: ReadonlySet<string>;
 }
@@ -21,11 +21,11 @@ interface SpaceGroupSources {
 export function listSpaceGroups(
   spaceId: string,
   isChannel: boolean,
-  { joined, open, secretIds }: SpaceGroupSources,
+  { joinedChats, openGroups, secretIds }: SpaceGroupSources,
 ) {
   const groups = [
-    ...joined.filter(({ type, isSaved }) => type === 'group' && !isSaved).map(toSpaceGroup),
-    ...open.map((group): SpaceGroup => ({ ...group, myRole: null })),
+    ...joinedChats.filter(({ type, isSaved }) => type === 'group' && !isSaved).map(toSpaceGroup),
+    ...openGroups.map((group): SpaceGroup => ({ ...group, myRole: null })),
   ];
   const byId = new Map<string, SpaceGroup>();
   for (const group of groups) {

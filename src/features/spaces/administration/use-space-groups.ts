@@ -10,23 +10,23 @@ import { listSpaceGroups, type SpaceGroup } from './space-groups';
 
 /** Returns the groups or channels of a space that the user is in or can join. */
 export function useSpaceGroups(spaceId: string, isChannel: boolean) {
-  const listed = useChatsInStableOrder();
+  const listedChats = useChatsInStableOrder();
   const secretIds = useConversationListStore((state) => state.secretIds);
   const isDecoy = useAppLockStore((state) => state.decoyMode);
   const queryKey = isDecoy ? null : spaceId;
-  const { value: archived = [], reload: reloadArchive } = usePageQuery(queryKey, listArchivedChats);
+  const { value: archivedChats = [], reload: reloadArchive } = usePageQuery(queryKey, listArchivedChats);
   const {
-    value: open,
+    value: openGroups,
     loadError,
     reload: reloadOpen,
   } = usePageQuery(queryKey, () => loadOpenGroups(spaceId));
   return {
-    isLoading: !isDecoy && !open && !loadError.failure,
+    isLoading: !isDecoy && !openGroups && !loadError.failure,
     /** Load state of the groups that can be joined. */
     loadError,
     groups: listSpaceGroups(spaceId, isChannel, {
-      joined: [...listed, ...archived],
-      open: open ?? [],
+      joinedChats: [...listedChats, ...archivedChats],
+      openGroups: openGroups ?? [],
       secretIds,
     }),
     reload: async () => void (await Promise.all([reloadArchive(), reloadOpen()])),

@@ -39,7 +39,7 @@ export function SpaceMenus({ space, actions, menu, setMenu, onLeave }: SpaceMenu
       />
     );
   }
-  const open = (pathname: '/space/groups' | '/space/edit' | '/space/add-member') => () =>
+  const createOpenHandler = (pathname: '/space/groups' | '/space/edit' | '/space/add-member') => () =>
     router.push({ pathname, params: { spaceId: space.id } });
   const canManage = isSpaceManager(space);
   const items: (ActionMenuItem | false)[] = [
@@ -49,9 +49,13 @@ export function SpaceMenus({ space, actions, menu, setMenu, onLeave }: SpaceMenu
       onPress: () => setMenu({ kind: 'notifications' }),
     },
     { icon: 'bell', label: 'Перейти в уведомления', onPress: () => void actions.openNotices() },
-    { icon: 'users', label: 'Группы', onPress: open('/space/groups') },
-    canManage && { icon: 'settings', label: 'Управление', onPress: open('/space/edit') },
-    canManage && { icon: 'user-plus', label: 'Добавить участника', onPress: open('/space/add-member') },
+    { icon: 'users', label: 'Группы', onPress: createOpenHandler('/space/groups') },
+    canManage && { icon: 'settings', label: 'Управление', onPress: createOpenHandler('/space/edit') },
+    canManage && {
+      icon: 'user-plus',
+      label: 'Добавить участника',
+      onPress: createOpenHandler('/space/add-member'),
+    },
     { icon: 'log-out', label: 'Покинуть пространство', destructive: true, onPress: onLeave },
   ];
   return <ActionMenu items={items} topOffset={menu.topOffset} transparentBackdrop onClose={close} />;

@@ -48,14 +48,14 @@ async function fetchPage(spaceId: string): Promise<SpacePage> {
   return { space, name, description, members, invitations };
 }
 
-/** Unlike after other errors, a page that is already displayed must be removed. */
+/** If the user has lost access, even a page that is already displayed must be removed. */
 const isAccessDenied = (error: unknown) =>
   error instanceof ApiError && (error.status === 403 || error.status === 404);
 
 const isListed = (spaceId: string) => useSpacesStore.getState().spaces.some(({ id }) => id === spaceId);
 
 interface RequestState {
-  lastLoad: number;
+  lastLoadId: number;
   isLoading: boolean;
   runningChanges: number;
   /** A load was discarded because of a change and has to run again. */
@@ -75,7 +75,7 @@ const initialize: StateCreator<SpacePagesState> = (set, get) => {
   const requests = new Map<string, RequestState>();
   const getRequestState = (spaceId: string): RequestState => {
     const state = requests.get(spaceId) ?? {
-      lastLoad: 0,
+      lastLoadId: 0,
       isLoading: false,
       runningChanges: 0,
       isLoadDue: false,
@@ -95,8 +95,8 @@ const initialize: StateCreator<SpacePagesState> = (set, get) => {
         requestState.isLoadDue = true;
         return;
       }
-      const loadId = ++requestState.lastLoad;
-      const isCurrent = () => loadId === requestState.lastLoad && viewerCounts.has(spaceId);
+      const loadId = ++requestState.lastLoadId;
+      const isCurrent = () => loadId === requestState.lastLoadId && viewerCounts.has(spaceId);
       requestState.isLoading = true;
       set(({ failures }) => ({ failures: omitKey(failures, spaceId) }));
       try {
@@ -114,7 +114,7 @@ const initialize: StateCreator<SpacePagesState> = (set, get) => {
           }));
         }
       }
-      if (loadId === requestState.lastLoad) requestState.isLoading = false;
+      if (loadId === requestState.lastLoadId) requestState.isLoading = false;
     },
 
     updatePage(spaceId, change) {
@@ -126,7 +126,7 @@ const initialize: StateCreator<SpacePagesState> = (set, get) => {
       const requestState = getRequestState(spaceId);
       requestState.runningChanges += 1;
       if (requestState.isLoading) {
-        requestState.lastLoad += 1;
+        requestState.lastLoadId += 1; // discards the response of the running load
         requestState.isLoading = false;
         requestState.isLoadDue = true;
       }

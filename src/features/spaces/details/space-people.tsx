@@ -43,11 +43,11 @@ export function SpacePeople({ page, actions, view }: SpacePeopleProps) {
   const [target, setTarget] = useState<MemberTarget<SpaceMember> | null>(null);
   const contacts = useContactsStore((state) => state.contactsById);
   const isBots = view === 'bots';
-  const all = page.members.filter(({ user }) => Boolean(user.isBot) === isBots);
-  const found = isSearching
-    ? all.filter((member) => isMemberFound(member, contacts[member.userId]?.displayAlias, query))
-    : all;
-  const list = { page, actions, found, setTarget };
+  const members = page.members.filter(({ user }) => Boolean(user.isBot) === isBots);
+  const matchingMembers = isSearching
+    ? members.filter((member) => isMemberFound(member, contacts[member.userId]?.displayAlias, query))
+    : members;
+  const list = { page, actions, matchingMembers, setTarget };
   return (
     <>
       <ListSearchField
@@ -57,7 +57,7 @@ export function SpacePeople({ page, actions, view }: SpacePeopleProps) {
         onClear={() => setQuery('')}
       />
       <ErrorLine text={actions.error} style={styles.error} />
-      {isBots ? <BotList {...list} /> : <PeopleList {...list} total={all.length} search={search} />}
+      {isBots ? <BotList {...list} /> : <PeopleList {...list} total={members.length} search={search} />}
       <MemberDialogs
         community={createSpaceCommunity(page.space)}
         actions={actions}
@@ -70,21 +70,21 @@ export function SpacePeople({ page, actions, view }: SpacePeopleProps) {
 }
 
 type ListProps = Omit<SpacePeopleProps, 'view'> & {
-  found: SpaceMember[];
+  matchingMembers: SpaceMember[];
   setTarget(target: MemberTarget<SpaceMember>): void;
 };
 
-function BotList({ page: { space }, actions, found, setTarget }: ListProps) {
+function BotList({ page: { space }, actions, matchingMembers, setTarget }: ListProps) {
   const router = useRouter();
   const { bottom } = useSafeAreaInsets();
   const createBotHandler = (action: (member: SpaceMember) => void) => (userId: string) => {
-    const member = found.find((bot) => bot.userId === userId);
+    const member = matchingMembers.find((bot) => bot.userId === userId);
     if (member) action(member);
   };
   return (
     <ScrollView {...SEARCHABLE_LIST_PROPS} contentContainerStyle={{ paddingBottom: bottom + 16 }}>
       <BotsSection
-        bots={found}
+        bots={matchingMembers}
         canManage={isSpaceManager(space)}
         hint="Бота из этого пространства можно позвать в любом его чате через @ и найти в поиске. Он может писать в нём системное уведомление, а если сделать его администратором — управлять участниками и группами в пределах выданных прав."
         onAdd={() => router.push({ pathname: '/space/add-member', params: { spaceId: space.id, bots: '1' } })}
@@ -101,19 +101,19 @@ type PeopleListProps = ListProps & {
 };
 
 function PeopleList(props: PeopleListProps) {
-  const { page, actions, found, setTarget, total, search } = props;
+  const { page, actions, matchingMembers, setTarget, total, search } = props;
   const { isSearching } = search;
   const { space, invitations } = page;
   const styles = useStyles();
   const router = useRouter();
   const { bottom } = useSafeAreaInsets();
   const canManage = isSpaceManager(space);
-  const rows: Row[] = [...(isSearching ? [] : invitations), ...found.slice(0, search.visibleCount)];
+  const rows: Row[] = [...(isSearching ? [] : invitations), ...matchingMembers.slice(0, search.visibleCount)];
   return (
     <>
       <View style={styles.header}>
         <Text style={styles.title} accessibilityRole="header">
-          {`Участники (${isSearching ? `${found.length} из ${total}` : total})`}
+          {`Участники (${isSearching ? `${matchingMembers.length} из ${total}` : total})`}
         </Text>
         {canManage ? (
           <Pressable
@@ -133,7 +133,7 @@ function PeopleList(props: PeopleListProps) {
         {...SEARCHABLE_LIST_PROPS}
         contentContainerStyle={{ paddingBottom: bottom + 16 }}
         onEndReachedThreshold={0.5}
-        onEndReached={() => search.showMore(found.length)}
+        onEndReached={() => search.showMore(matchingMembers.length)}
         ListEmptyComponent={
           <ListNotice>{isSearching ? 'Ничего не нашли' : 'В пространстве пока нет участников'}</ListNotice>
         }

@@ -5,10 +5,14 @@ import { initialSpaceBotRights, isMemberFound } from './space-rules';
 const ALL = ['manage_members', 'manage_groups', 'message_members'];
 
 test.each([
-  ['a bot that does not say which rights it needs', { role: 'MEMBER' }, ALL],
-  ['a bot that needs no rights', { role: 'MEMBER', botRequestedRights: [] }, []],
-  ['an admin without rights', { role: 'ADMIN', botRequestedRights: ['manage_groups'] }, []],
-  ['an admin', { role: 'ADMIN', botRights: ['manage_groups'] }, ['manage_groups']],
+  ['a bot that does not say which rights it needs starts with all', { role: 'MEMBER' }, ALL],
+  ['a bot that requests no rights starts without any', { role: 'MEMBER', botRequestedRights: [] }, []],
+  [
+    'an admin without rights does not get those it requests',
+    { role: 'ADMIN', botRequestedRights: ['manage_groups'] },
+    [],
+  ],
+  ['an admin keeps its rights', { role: 'ADMIN', botRights: ['manage_groups'] }, ['manage_groups']],
 ] as const)('%s', (_, member, rights) => {
   expect(initialSpaceBotRights(member as unknown as SpaceMember)).toEqual(rights);
 });

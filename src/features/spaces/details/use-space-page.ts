@@ -11,7 +11,7 @@ import { retainSpacePage, useSpacePagesStore } from './space-pages-store';
 export function useSpacePage(spaceId: string | undefined) {
   const page = useSpacePagesStore(({ pages }) => (spaceId ? pages[spaceId] : undefined));
   const failure = useSpacePagesStore(({ failures }) => (spaceId ? failures[spaceId] : undefined));
-  const listed = useSpacesStore(({ spaces }) => spaces.find(({ id }) => id === spaceId));
+  const listedSpace = useSpacesStore(({ spaces }) => spaces.find(({ id }) => id === spaceId));
 
   useEffect(() => (spaceId ? retainSpacePage(spaceId) : undefined), [spaceId]);
   useFocusEffect(
@@ -24,10 +24,10 @@ export function useSpacePage(spaceId: string | undefined) {
   );
 
   // Offline, the page of a listed space keeps loading until the device reconnects.
-  const hasFailed = !page && (failure === 'failed' || (failure && !listed));
+  const hasFailed = !page && (failure === 'failed' || (failure && !listedSpace));
   return {
     page,
-    space: page?.space ?? listed,
+    space: page?.space ?? listedSpace,
     loadError: {
       failure: hasFailed ? 'Не удалось загрузить пространство' : null,
       onRetry: () => void useSpacePagesStore.getState().load(spaceId!),

@@ -11,8 +11,8 @@ interface Invitation {
 
 interface InvitationsState {
   /**
-   * Latest known state since the app started: a timeline unmounts its cards and renders them again. Null if
-   * the server refused access.
+   * Kept while the app runs, because a timeline unmounts its cards and later renders them again. Null if the
+   * server refused access.
    */
   byId: Record<string, Invitation | null>;
   load(requestId: string): Promise<void>;

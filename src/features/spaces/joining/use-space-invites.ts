@@ -21,13 +21,13 @@ export function useSpaceInvites() {
   const isAddingBots = bots === '1';
   const goBack = useGoBackIfFocused();
   const router = useRouter();
-  const { value: found, loadError } = usePageQuery(spaceId, () => loadSpace(spaceId!));
-  const canInvite = found && !found.space.isLegacy && isSpaceManager(found.space);
-  const managedSpace = canInvite ? found : null;
+  const { value: loadedSpace, loadError } = usePageQuery(spaceId, () => loadSpace(spaceId!));
+  const canInvite = loadedSpace && !loadedSpace.space.isLegacy && isSpaceManager(loadedSpace.space);
+  const managedSpace = canInvite ? loadedSpace : null;
   useEffect(() => {
-    if (found === null) router.replace('/profile/spaces');
+    if (loadedSpace === null) router.replace('/profile/spaces');
     else if (canInvite === false) router.replace({ pathname: '/space/details', params: { spaceId } });
-  }, [found, canInvite, spaceId, router]);
+  }, [loadedSpace, canInvite, spaceId, router]);
   const inviting = useAddMembers({
     target: 'space',
     add: (userId) => inviteSpaceMember(spaceId!, userId),

@@ -46,7 +46,7 @@ export function ConfirmStep(props: ConfirmStepProps) {
   useBackPress(true, onBack);
   const { requestId, email, isSending, isApplying, code, error, secondsLeft } = confirmation;
   const isWaiting = isSending || isApplying || secondsLeft > 0;
-  const changed = overview.devices.filter(({ id }) => draft.changedDeviceIds.includes(id));
+  const changedDevices = overview.devices.filter(({ id }) => draft.changedDeviceIds.includes(id));
   return (
     <View style={styles.step}>
       <View style={styles.header}>
@@ -75,13 +75,13 @@ export function ConfirmStep(props: ConfirmStepProps) {
       </View>
       <ErrorLine text={error} style={styles.error} />
       <View style={styles.summary}>
-        {changed.map((device, index) => (
+        {changedDevices.map((device, index) => (
           <View key={device.id} style={index > 0 && styles.nextDevice}>
             <DeviceSummary
               device={device}
               spaces={spaces}
               labelFor={labelFor}
-              hidden={draft.hiddenFor(device.id)}
+              hiddenSpaceIds={draft.hiddenFor(device.id)}
             />
           </View>
         ))}
@@ -127,7 +127,7 @@ function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: Conf
   const [secondsLeft, startCountdown] = useCountdown();
   const isOpen = useRef(true);
   /** Changes that the pending request will apply. */
-  const requested = useRef({ changes: draft.changes, toggled: draft.toggled });
+  const requestedDraft = useRef({ changes: draft.changes, toggled: draft.toggled });
 
   async function request() {
     setSending(true);
@@ -135,7 +135,7 @@ function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: Conf
     const { changes, toggled } = draft;
     try {
       const response = await requestSpaceVisibilityCode(changes);
-      requested.current = { changes, toggled };
+      requestedDraft.current = { changes, toggled };
       writePersistedState(CODE_REQUEST_KEY, { changes, request: response });
       setCodeRequest(response);
       startCountdown(response.resendAfterSeconds ?? 0);
@@ -161,7 +161,7 @@ function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: Conf
     if (!codeRequest || digits.length !== CODE_LENGTH || isApplying) return;
     setApplying(true);
     setError(null);
-    const { changes, toggled } = requested.current;
+    const { changes, toggled } = requestedDraft.current;
     try {
       await confirmSpaceVisibility(codeRequest.requestId, digits, codeWord.trim());
       writePersistedState(CODE_REQUEST_KEY, null);
@@ -206,10 +206,10 @@ function useConfirmation({ overview, draft, codeWord, onApplied, onClose }: Conf
 
 interface DeviceSummaryProps extends Pick<ConfirmStepProps, 'spaces' | 'labelFor'> {
   device: SpaceVisibilityDevice;
-  hidden: Set<string>;
+  hiddenSpaceIds: Set<string>;
 }
 
-function DeviceSummary({ device, spaces, labelFor, hidden }: DeviceSummaryProps) {
+function DeviceSummary({ device, spaces, labelFor, hiddenSpaceIds }: DeviceSummaryProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const { glyph, color } = devicePlatformStyle(device);
@@ -231,7 +231,7 @@ function DeviceSummary({ device, spaces, labelFor, hidden }: DeviceSummaryProps)
       </View>
       <View style={styles.divider} />
       {spaces.map((space) => {
-        const isHidden = hidden.has(space.id);
+        const isHidden = hiddenSpaceIds.has(space.id);
         const isChanged = isHidden !== device.hiddenSpaceIds.includes(space.id);
         return (
           <View key={space.id} style={styles.line}>

@@ -75,13 +75,13 @@ export function EditStep(props: EditStepProps) {
             }}
           />
           {deviceId
-            ? spaces.map((listed) => (
+            ? spaces.map((listedSpace) => (
                 <SpaceSwitchRow
-                  key={listed.id}
-                  space={listed}
-                  label={labelFor(listed)}
-                  value={!draft.isHidden(deviceId, listed.id)}
-                  onChange={createToggleHandler(deviceId, listed.id)}
+                  key={listedSpace.id}
+                  space={listedSpace}
+                  label={labelFor(listedSpace)}
+                  value={!draft.isHidden(deviceId, listedSpace.id)}
+                  onChange={createToggleHandler(deviceId, listedSpace.id)}
                 />
               ))
             : null}

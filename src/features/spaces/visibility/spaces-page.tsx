@@ -40,8 +40,8 @@ export function SpacesPage() {
   const spaces = useSpacesStore((state) => state.spaces);
   const spaceNames = useSpacesStore((state) => state.spaceNames);
   const globalSpace = spaces.find(({ isLegacy }) => isLegacy);
-  const others = spaces.filter(({ isLegacy }) => !isLegacy);
-  const listed = globalSpace ? [globalSpace, ...others] : others;
+  const otherSpaces = spaces.filter(({ isLegacy }) => !isLegacy);
+  const sortedSpaces = globalSpace ? [globalSpace, ...otherSpaces] : otherSpaces;
   const labelFor = ({ id, isLegacy }: Space) =>
     spaceNames[id] ?? (isLegacy ? GLOBAL_SPACE_LABEL : 'Пространство');
 
@@ -53,20 +53,21 @@ export function SpacesPage() {
   const codeWord = useCodeWord(search, () => setSearch(''), visibility);
   /** The toast appears where the bar will be, with the same text. */
   const isToastVisible = useMediaToastStore(({ message }) => message === REVEALED_TEXT);
-  const draft = useSpaceVisibilityDraft(overview, listed);
-  const order = useSpaceOrder(others.map(({ id }) => id));
+  const draft = useSpaceVisibilityDraft(overview, sortedSpaces);
+  const order = useSpaceOrder(otherSpaces.map(({ id }) => id));
   const leaveOrDelete = useLeaveOrDeleteSpace();
 
   const devices = overview?.devices ?? [];
-  const hiddenCount = ({ id }: Space) => devices.filter((device) => draft.isHidden(device.id, id)).length;
+  const countHidingDevices = ({ id }: Space) =>
+    devices.filter((device) => draft.isHidden(device.id, id)).length;
   const query = foldForSearch(search.trim());
   const isFound = (space: Space) => foldForSearch(labelFor(space)).includes(query);
-  const rows = order.ids.flatMap((id) => others.find((space) => space.id === id) ?? []).filter(isFound);
+  const rows = order.ids.flatMap((id) => otherSpaces.find((space) => space.id === id) ?? []).filter(isFound);
 
   const visibilityButton = (space: Space) =>
     devices.length > 0 ? (
       <VisibilityButton
-        isHidden={hiddenCount(space) > 0}
+        isHidden={countHidingDevices(space) > 0}
         onPress={() => setTarget({ kind: 'space', spaceId: space.id })}
       />
     ) : null;
@@ -75,7 +76,7 @@ export function SpacesPage() {
     <SpaceRow
       space={space}
       name={labelFor(space)}
-      hiddenCount={hiddenCount(space)}
+      hiddenCount={countHidingDevices(space)}
       onPress={() => router.push({ pathname: '/space/details', params: { spaceId: space.id } })}
     >
       {visibilityButton(space)}
@@ -131,7 +132,11 @@ export function SpacesPage() {
         />
         {globalSpace && isFound(globalSpace) ? (
           <View style={styles.fixedRow}>
-            <SpaceRow space={globalSpace} name={labelFor(globalSpace)} hiddenCount={hiddenCount(globalSpace)}>
+            <SpaceRow
+              space={globalSpace}
+              name={labelFor(globalSpace)}
+              hiddenCount={countHidingDevices(globalSpace)}
+            >
               {visibilityButton(globalSpace)}
             </SpaceRow>
           </View>
@@ -187,7 +192,7 @@ export function SpacesPage() {
         <SpaceVisibilitySheet
           target={target}
           overview={overview}
-          spaces={listed}
+          spaces={sortedSpaces}
           labelFor={labelFor}
           draft={draft}
           onClose={() => setTarget(null)}

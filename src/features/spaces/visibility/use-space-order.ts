@@ -4,27 +4,27 @@ import { useSpacesStore } from '@/store/spaces-store';
 
 /** Returns the stored order, or the current one while the user drags a space. */
 export function useSpaceOrder(storedIds: string[]) {
-  const [dragged, setDragged] = useState<string[] | null>(null);
-  const [dragCount, setDragCount] = useState(0);
+  const [draggedIds, setDraggedIds] = useState<string[] | null>(null);
+  const [finishedDragCount, setFinishedDragCount] = useState(0);
 
   // The last move of a drag has to be rendered before the order can be sent.
   const save = useEffectEvent(() => {
-    setDragged(null);
-    if (!dragged || dragged.join() === storedIds.join()) return;
+    setDraggedIds(null);
+    if (!draggedIds || draggedIds.join() === storedIds.join()) return;
     const showError = () => appAlert('Ошибка', 'Не удалось изменить порядок');
-    useSpacesStore.getState().reorder(dragged).catch(showError);
+    useSpacesStore.getState().reorder(draggedIds).catch(showError);
   });
   useEffect(() => {
-    if (dragCount > 0) save();
-  }, [dragCount]);
+    if (finishedDragCount > 0) save();
+  }, [finishedDragCount]);
 
   return {
-    ids: dragged ?? storedIds,
+    ids: draggedIds ?? storedIds,
     move: (from: number, to: number) =>
-      setDragged((current) => {
+      setDraggedIds((current) => {
         const ids = current ?? storedIds;
         return ids.toSpliced(from, 1).toSpliced(to, 0, ids[from]!);
       }),
-    endDrag: () => setDragCount((count) => count + 1),
+    endDrag: () => setFinishedDragCount((count) => count + 1),
   };
 }

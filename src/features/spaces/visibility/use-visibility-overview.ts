@@ -31,12 +31,12 @@ export function useVisibilityOverview() {
     /** Shows what the server has just confirmed, until the next reload. */
     setRevealed: (revealed: boolean) => change((current) => ({ ...current, revealed })),
     apply(changes: SpaceVisibilityChange[]) {
-      const hidden = new Map(changes.map((change) => [change.deviceId, change.hiddenSpaceIds]));
+      const hiddenIdsByDevice = new Map(changes.map((change) => [change.deviceId, change.hiddenSpaceIds]));
       change((current) => ({
         ...current,
         devices: current.devices.map((device) => ({
           ...device,
-          hiddenSpaceIds: hidden.get(device.id) ?? device.hiddenSpaceIds,
+          hiddenSpaceIds: hiddenIdsByDevice.get(device.id) ?? device.hiddenSpaceIds,
         })),
       }));
     },

@@ -28,10 +28,12 @@ export function toggleSwitch(
   isVisible: boolean,
 ): ToggledSwitches | null {
   const { [spaceId]: _, ...others } = toggled[device.id] ?? {};
-  const isUnchanged = device.hiddenSpaceIds.includes(spaceId) !== isVisible;
-  const next = { ...toggled, [device.id]: isUnchanged ? others : { ...others, [spaceId]: isVisible } };
-  const hidden = getHiddenSpaceIds(device, next);
-  return device.hasOtherVisibleSpaces || listedIds.some((id) => !hidden.has(id)) ? next : null;
+  const wasVisible = !device.hiddenSpaceIds.includes(spaceId);
+  const switches = isVisible === wasVisible ? others : { ...others, [spaceId]: isVisible };
+  const newToggled = { ...toggled, [device.id]: switches };
+  const hidden = getHiddenSpaceIds(device, newToggled);
+  const hasVisibleSpace = device.hasOtherVisibleSpaces || listedIds.some((id) => !hidden.has(id));
+  return hasVisibleSpace ? newToggled : null;
 }
 
 /** Returns the complete hidden sets of the devices that differ from the server's state. */

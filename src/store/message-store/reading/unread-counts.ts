@@ -89,7 +89,9 @@ const subscribeToUnseen = (listener: () => void) =>
  * Returns what `select` derives from the number of unseen messages in each chat. It also updates when a
  * message that the user has seen is deleted or expires.
  */
-export function useUnseenCounts<Result>(select: (unseen: (chat: ListedChat) => number) => Result): Result {
+export function useUnseenCounts<Result>(
+  select: (countUnseen: (chat: ListedChat) => number) => Result,
+): Result {
   const getSnapshot = useShallow(() => select(countUnseenMessages));
   return useSyncExternalStore(subscribeToUnseen, () => getSnapshot(null));
 }

@@ -11,7 +11,7 @@ const { show } = openPage();
 
 const counts: number[] = [];
 function Row() {
-  counts.push(useUnseenCounts((unseen) => unseen({ conversationId: 'chat', unreadCount: 3 })));
+  counts.push(useUnseenCounts((countUnseen) => countUnseen({ conversationId: 'chat', unreadCount: 3 })));
   return null;
 }
 
