@@ -21,5 +21,8 @@ test('switching to a larger unit caps the count at the maximum of that unit', ()
   const weeks = convertToUnit({ count: 200, unit: DAY_SECONDS }, WEEK);
   expect(weeks).toEqual({ count: 52, unit: WEEK });
   expect(convertToUnit(weeks, MONTH).count).toBe(12);
+});
+
+test('the names of the units are inflected to match the count', () => {
   expect(buildUnitOptions(2).map(({ label }) => label)).toEqual(['дня', 'недели', 'месяца']);
 });

@@ -70,33 +70,38 @@ const CLEAR_REQUEST = 'POST /conversations/c/clear-history';
 const LEAVE_REQUEST = 'DELETE /conversations/c/members/me';
 
 test.each([
-  [
-    'a person',
-    { participantUsername: 'anna_k' },
-    'Также удалить для anna_k',
-    false,
-    [CLEAR_REQUEST, 'hidden'],
-  ],
-  [
-    'a person, for both sides',
-    { participantDisplayName: 'Анна' },
-    'Также удалить для Анна',
-    true,
-    ['POST /conversations/c/delete-for-all', 'hidden'],
-  ],
-  [
-    'a bot, which is also blocked,',
-    { participantIsBot: true },
-    'Заблокировать бота',
-    true,
-    ['POST /blocks/anna', CLEAR_REQUEST, 'POST /bot-platform/bots/by-user/anna/block', 'hidden'],
-  ],
-])('a chat with %s is deleted', async (_, fields, label, isChecked, expected) => {
-  confirmDeleteDirect(chat({ type: 'direct', ...fields }));
+  {
+    outcome: 'a chat with a person is deleted only for the user',
+    participant: { participantUsername: 'anna_k' },
+    checkboxLabel: 'Также удалить для anna_k',
+    isChecked: false,
+    expectedSteps: [CLEAR_REQUEST, 'hidden'],
+  },
+  {
+    outcome: 'a chat with a person is deleted for both sides if the user ticks the box',
+    participant: { participantDisplayName: 'Анна' },
+    checkboxLabel: 'Также удалить для Анна',
+    isChecked: true,
+    expectedSteps: ['POST /conversations/c/delete-for-all', 'hidden'],
+  },
+  {
+    outcome: 'a chat with a bot is deleted and the bot is blocked if the user ticks the box',
+    participant: { participantIsBot: true },
+    checkboxLabel: 'Заблокировать бота',
+    isChecked: true,
+    expectedSteps: [
+      'POST /blocks/anna',
+      CLEAR_REQUEST,
+      'POST /bot-platform/bots/by-user/anna/block',
+      'hidden',
+    ],
+  },
+])('$outcome', async ({ participant, checkboxLabel, isChecked, expectedSteps }) => {
+  confirmDeleteDirect(chat({ type: 'direct', ...participant }));
   const [confirmation] = alerts();
-  expect(confirmation?.options?.checkbox?.label).toBe(label);
+  expect(confirmation?.options?.checkbox?.label).toBe(checkboxLabel);
   confirmation?.buttons[1]?.onPress?.(undefined, isChecked);
-  await vi.waitFor(() => expect(steps).toEqual(expected));
+  await vi.waitFor(() => expect(steps).toEqual(expectedSteps));
 });
 
 test('a chat with a bot is deleted even if blocking the bot fails', async () => {
@@ -125,15 +130,12 @@ test('a chat stays in the list if the server fails to delete it, and the user se
 });
 
 test.each([
-  ['MEMBER', [LEAVE_REQUEST, 'synced']],
-  ['OWNER', [CLEAR_REQUEST, 'hidden']],
-] as const)(
-  'deleting a group as %s: a member leaves it, the owner only clears it',
-  async (myRole, expected) => {
-    await leaveOrDeleteGroup(chat({ type: 'group', myRole }));
-    expect(steps).toEqual(expected);
-  },
-);
+  ['a member who deletes a group leaves it', 'MEMBER', [LEAVE_REQUEST, 'synced']],
+  ['an owner who deletes a group only clears its history', 'OWNER', [CLEAR_REQUEST, 'hidden']],
+] as const)('%s', async (_, myRole, expectedSteps) => {
+  await leaveOrDeleteGroup(chat({ type: 'group', myRole }));
+  expect(steps).toEqual(expectedSteps);
+});
 
 test('leaving a group closes its pane; a failure is explained and keeps the pane open', async () => {
   const group = chat({ type: 'group', myRole: 'MEMBER' });
@@ -167,10 +169,25 @@ test('a contact is removed only after confirmation', async () => {
 });
 
 test.each([
-  ['hides it if another device has set the phrase', true, {}, null],
-  ['asks the user to set a phrase if there is none', true, null, 'Скрытые чаты'],
-  ['shows an error if the phrase cannot be loaded', false, null, 'Ошибка'],
-])('hiding a chat without a known phrase %s', async (_, isLoaded, verifier, alertTitle) => {
+  {
+    outcome: 'hides it if another device has set the phrase',
+    isLoaded: true,
+    verifier: {},
+    alertTitle: null,
+  },
+  {
+    outcome: 'asks the user to set a phrase if there is none',
+    isLoaded: true,
+    verifier: null,
+    alertTitle: 'Скрытые чаты',
+  },
+  {
+    outcome: 'shows an error if the phrase cannot be loaded',
+    isLoaded: false,
+    verifier: null,
+    alertTitle: 'Ошибка',
+  },
+])('hiding a chat without a known phrase $outcome', async ({ isLoaded, verifier, alertTitle }) => {
   const hidden: string[] = [];
   useConversationListStore.setState({ setSecret: async (id) => void hidden.push(id) });
   const load = async () => {

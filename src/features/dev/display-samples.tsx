@@ -66,7 +66,7 @@ export function PersonSamples() {
   const { colors } = useTheme();
   return (
     <Card>
-      {/* Marked with its space if the user has several. */}
+      {/* The avatar shows the global space if the signed-in user has several spaces. */}
       <UserListItem user={ANNA} onPress={noop} spaceId={null} />
       <UserListItem user={ANNA} onPress={noop} showHandle showPresence contactAlias="Аня с моря" />
       <UserListItem

@@ -35,17 +35,29 @@ const CLIP = {
 };
 const WAVEFORM = Array.from({ length: 48 }, (_, bar) => Math.abs(Math.sin(bar / 3) * Math.cos(bar / 11)));
 
+/** Size of every sample as displayed, in bytes. */
+const FILE_SIZE = 3e6;
+
+const IMAGE: Sample = { ...PHOTO, name: 'закат.jpg', kind: 'image' };
+const VIDEO: Sample = { ...CLIP, name: 'озеро.mp4', kind: 'video' };
+const PDF: Sample = {
+  name: 'Список вещей.pdf',
+  mime: 'application/pdf',
+  kind: 'file',
+  file: SAMPLE_PHOTO,
+};
+const UNCOMPRESSED_IMAGE: Sample = { ...PHOTO, name: 'закат без сжатия.jpg', kind: 'file' };
 const SONG: Sample = { name: 'track 07.mp3', mime: 'audio/mpeg', kind: 'audio', file: SAMPLE_SONG };
 const VOICE: Sample = { ...SONG, name: 'voice.mp3', waveform: WAVEFORM, durationSeconds: 14 };
 
 const SAMPLES: Sample[] = [
-  { ...PHOTO, name: 'закат.jpg', kind: 'image' },
+  IMAGE,
   { ...PHOTO, name: 'закат.gif', mime: 'image/gif', kind: 'image' },
-  { ...CLIP, name: 'озеро.mp4', kind: 'video' },
+  VIDEO,
   { ...CLIP, name: 'тихое озеро.mp4', kind: 'video', gif: true },
   { ...CLIP, name: 'note.mp4', kind: 'video_note' },
-  { name: 'Список вещей.pdf', mime: 'application/pdf', kind: 'file', file: SAMPLE_PHOTO },
-  { ...PHOTO, name: 'закат без сжатия.jpg', kind: 'file' },
+  PDF,
+  UNCOMPRESSED_IMAGE,
   { ...CLIP, name: 'озеро без сжатия.mp4', kind: 'file' },
   VOICE,
   SONG,
@@ -77,20 +89,22 @@ function addTransfer(id: string, state: FileState) {
   transfers[id] = {
     id,
     status: state,
-    totalBytes: 3e6,
-    completedBytes: 3e6 * progress,
-    plainSize: 3e6,
+    totalBytes: FILE_SIZE,
+    completedBytes: FILE_SIZE * progress,
+    plainSize: FILE_SIZE,
   } as AttachmentTransfer;
 }
 
-const createRow = (isOwn: boolean, fields: Partial<MessageRow>): MessageRow => ({
+type Direction = 'incoming' | 'outgoing';
+
+const createRow = (direction: Direction, fields: Partial<MessageRow>): MessageRow => ({
   ...contentFields(null),
   key: `sample-${++lastId}`,
   messageId: `sample-${lastId}`,
   clientMessageId: null,
   sequence: String(lastId),
   senderId: null,
-  isOwn,
+  isOwn: direction === 'outgoing',
   createdAt: '2026-12-23T12:40:00.000Z',
   editedAt: null,
   isDeleted: false,
@@ -116,7 +130,7 @@ const storedFiles: { attachment: MessageAttachment; file: string }[] = [];
 function createDeliveredMessage(
   samples: Sample[],
   state: FileState,
-  isOwn: boolean,
+  direction: Direction,
   text: string | null = null,
 ): MessageRow {
   const attachments = samples.map(({ file, ...sample }): MessageAttachment => {
@@ -124,14 +138,14 @@ function createDeliveredMessage(
       ...sample,
       attachmentId: `sample-${++lastId}`,
       keyB64: 'AA==',
-      size: 3e6,
-      plainSize: 3e6,
+      size: FILE_SIZE,
+      plainSize: FILE_SIZE,
     };
     addTransfer(attachment.attachmentId, state);
     if (state === 'downloaded' && file) storedFiles.push({ attachment, file });
     return attachment;
   });
-  return createRow(isOwn, { attachments, renderText: text });
+  return createRow(direction, { attachments, renderText: text });
 }
 
 function createPendingMessage(samples: Sample[], state: FileState): MessageRow {
@@ -145,7 +159,7 @@ function createPendingMessage(samples: Sample[], state: FileState): MessageRow {
       height: sample.height ?? null,
     }),
   );
-  return createRow(true, {
+  return createRow('outgoing', {
     messageId: null,
     sendStatus: 'pending',
     pendingAttachments,
@@ -155,23 +169,26 @@ function createPendingMessage(samples: Sample[], state: FileState): MessageRow {
 
 const transcripts: Record<string, TranscriptionEntry> = {};
 
-function createTranscribedMessage(entry: TranscriptionEntry, isOwn: boolean): MessageRow {
-  const row = createDeliveredMessage([VOICE], 'downloaded', isOwn);
+function createTranscribedMessage(entry: TranscriptionEntry, direction: Direction): MessageRow {
+  const row = createDeliveredMessage([VOICE], 'downloaded', direction);
   transcripts[row.attachments[0]!.attachmentId] = entry;
   return row;
 }
 
 const TAGS = { audioTitle: 'Мост в тумане', audioArtist: 'Эхо реки', audioCover: SAMPLE_PHOTO };
 
-const createAlbum = (imageCount: number) => Array.from({ length: imageCount }, () => SAMPLES[0]!);
+const createAlbum = (imageCount: number) => Array.from({ length: imageCount }, () => IMAGE);
 
 const CHATS: Record<string, MessageRow[]> = {
   ...Object.fromEntries(
     Object.entries(INCOMING).map(([title, state]) => [
       title,
-      [...SAMPLES, ...(state === 'downloaded' ? SAMPLES : [])].map((sample, index) =>
-        createDeliveredMessage([sample], state, index >= SAMPLES.length),
-      ),
+      [
+        ...SAMPLES.map((sample) => createDeliveredMessage([sample], state, 'incoming')),
+        ...(state === 'downloaded'
+          ? SAMPLES.map((sample) => createDeliveredMessage([sample], state, 'outgoing'))
+          : []),
+      ],
     ]),
   ),
   ...Object.fromEntries(
@@ -185,20 +202,27 @@ const CHATS: Record<string, MessageRow[]> = {
   ),
   'Вместе и с текстом': [
     ...[2, 3, 5, 7, 10].map((imageCount) =>
-      createDeliveredMessage(createAlbum(imageCount), 'downloaded', imageCount % 2 === 0),
+      createDeliveredMessage(
+        createAlbum(imageCount),
+        'downloaded',
+        imageCount % 2 === 0 ? 'outgoing' : 'incoming',
+      ),
     ),
-    createDeliveredMessage([SAMPLES[0]!], 'downloaded', false, 'Закат вчера вечером'),
-    createDeliveredMessage([SAMPLES[2]!], 'downloaded', true, 'А это озеро'),
-    createDeliveredMessage([...createAlbum(2), SAMPLES[5]!], 'downloaded', false, 'И список вещей'),
-    createDeliveredMessage([SAMPLES[5]!, SAMPLES[6]!], 'downloaded', true),
-    createDeliveredMessage([{ ...SONG, ...TAGS, durationSeconds: 187 }, VOICE], 'downloaded', false),
-    createDeliveredMessage([VOICE, SONG], 'downloaded', true, 'Это для вечера'),
+    createDeliveredMessage([IMAGE], 'downloaded', 'incoming', 'Закат вчера вечером'),
+    createDeliveredMessage([VIDEO], 'downloaded', 'outgoing', 'А это озеро'),
+    createDeliveredMessage([...createAlbum(2), PDF], 'downloaded', 'incoming', 'И список вещей'),
+    createDeliveredMessage([PDF, UNCOMPRESSED_IMAGE], 'downloaded', 'outgoing'),
+    createDeliveredMessage([{ ...SONG, ...TAGS, durationSeconds: 187 }, VOICE], 'downloaded', 'incoming'),
+    createDeliveredMessage([VOICE, SONG], 'downloaded', 'outgoing', 'Это для вечера'),
   ],
   'Голосовые как текст': [
-    createTranscribedMessage({ status: 'pending' }, false),
-    createTranscribedMessage({ status: 'done', text: 'Встретимся у моста, я уже выхожу из дома.' }, false),
-    createTranscribedMessage({ status: 'done', text: 'Хорошо.' }, true),
-    createTranscribedMessage({ status: 'failed' }, true),
+    createTranscribedMessage({ status: 'pending' }, 'incoming'),
+    createTranscribedMessage(
+      { status: 'done', text: 'Встретимся у моста, я уже выхожу из дома.' },
+      'incoming',
+    ),
+    createTranscribedMessage({ status: 'done', text: 'Хорошо.' }, 'outgoing'),
+    createTranscribedMessage({ status: 'failed' }, 'outgoing'),
   ],
 };
 

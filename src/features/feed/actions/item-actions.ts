@@ -53,7 +53,7 @@ function createQuote(item: FeedItem, authorId: string): FeedQuote {
   return { conversationId, messageId, authorId, snippet: feedSnippet(item), ...(image && { image }) };
 }
 
-/** Returns the chat that received the text. If the network fails later, the message waits in that chat. */
+/** Returns the id of the chat that the reply was added to. While offline, the reply waits there to be sent. */
 export async function sendFeedReply(
   item: FeedItem,
   source: FeedSource,
@@ -61,22 +61,26 @@ export async function sendFeedReply(
   text: string,
 ): Promise<string> {
   const send = async (
-    to: Pick<ConversationContext, 'conversationId' | 'conversationType' | 'peerUserId'>,
+    chat: Pick<ConversationContext, 'conversationId' | 'conversationType' | 'peerUserId'>,
     content: string,
-    replyTo: string | null = null,
+    replyToMessageId: string | null = null,
     threadId: string | null = null,
   ) => {
-    const context = { ...to, groupStateVersion: null };
+    const context = { ...chat, groupStateVersion: null };
     const options = { resolvesOnceStored: true, ...(threadId && { threadId }) };
-    await useMessageStore.getState().sendMessage(context, content, replyTo, null, [], options);
-    return to.conversationId;
+    await useMessageStore.getState().sendMessage(context, content, replyToMessageId, null, [], options);
+    return chat.conversationId;
   };
   if (route === 'conversation') {
     const isDirect = source.type === 'DIRECT';
     const conversationType = isDirect ? 'direct' : 'group';
     const peerUserId = isDirect ? source.botUserId : null;
-    const chat = { conversationId: source.id, conversationType, peerUserId } as const;
-    return send(chat, text, item.messageId, item.threadId);
+    return send(
+      { conversationId: source.id, conversationType, peerUserId },
+      text,
+      item.messageId,
+      item.threadId,
+    );
   }
   if (route === 'comments') {
     return send(

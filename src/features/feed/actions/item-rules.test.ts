@@ -49,7 +49,7 @@ test.each([
   expect(feedSnippet(item({ text }))).toBe(snippet);
 });
 
-test('forwarding keeps the type of the content', () => {
+test('a forwarded entry keeps its poll or location, and its text takes precedence over the stored message', () => {
   const poll = { question: 'Когда?', description: null, options: [], multiple: false, showVoters: true };
   const location = encodeLocationMessage({ latitude: 55.75, longitude: 37.62 });
   expect(getForwardedText(item({ poll, text: '📊 Когда?' }), null)).toBe(encodePollMessage(poll));

@@ -41,6 +41,7 @@ function probablyFits(text: string, width: number): boolean {
   return lineCount <= COLLAPSED_LINES;
 }
 
+/** Returns the same object if the text is short enough. */
 const truncateDoc = (doc: MarkupDoc, length: number): MarkupDoc =>
   doc.text.length > length ? sliceDoc(doc, 0, graphemeStart(doc.text, length)) : doc;
 
@@ -71,19 +72,20 @@ export function CardBody({ messageId, conversationId, doc, images, width }: Card
   const hasImages = images.length > 0;
   const linesHeight = Math.ceil(COLLAPSED_LINES * LINE_HEIGHT * PixelRatio.getFontScale());
   const collapsedDoc = getCollapsedDoc(doc, width);
+  const isTruncated = collapsedDoc !== doc;
   const textWidth = hasImages ? width - SIDE_IMAGE_SIZE - IMAGES_GAP : width;
   const [collapsedHeight, setCollapsedHeight] = useState<number | null>(null);
-  const fitsCollapsed =
-    collapsedDoc === doc &&
-    (collapsedHeight === null
+  const fitsCollapsed = () =>
+    collapsedHeight === null
       ? probablyFits(doc.text, textWidth)
-      : collapsedHeight < linesHeight + LINE_HEIGHT / 2);
-  const isCollapsible = isPossiblyLong(doc.text) && !fitsCollapsed;
+      : collapsedHeight < linesHeight + LINE_HEIGHT / 2;
+  const isCollapsible = isPossiblyLong(doc.text) && (isTruncated || !fitsCollapsed());
   const expansion = useExpandableText(hasImages ? Math.max(linesHeight, SIDE_IMAGE_SIZE) : linesHeight);
   const { isOpen, needsFullText, toggle } = expansion;
   const { lines, onLines } = useMeasuredLines(doc, width);
   const sideLayout = needsFullText && hasImages && lines ? layOutSideImages(lines, images.length) : null;
-  const isFullTextShown = needsFullText && (sideLayout || !hasImages);
+  // Beside images, the whole text can only be laid out once its lines have been measured.
+  const isFullTextShown = needsFullText && (!hasImages || sideLayout !== null);
 
   const context: TextContext = {
     conversationId,

@@ -23,16 +23,16 @@ export interface BylineContext {
   spaceNames: Readonly<Record<string, string>>;
 }
 
-export const getSpaceName = (names: Readonly<Record<string, string>>, id: string | undefined) =>
-  (id && names[id]) || 'Пространство';
+export const getSpaceName = (spaceNames: Readonly<Record<string, string>>, id: string | undefined) =>
+  (id && spaceNames[id]) || 'Пространство';
 
 export function getAudienceLabel(
   { toContacts, spaceIds }: FeedAudience,
-  names: Readonly<Record<string, string>>,
+  spaceNames: Readonly<Record<string, string>>,
 ): string {
-  const [first] = spaceIds;
-  if (!first) return 'Для контактов';
-  return toContacts ? 'Для контактов и пространств' : `Для «${getSpaceName(names, first)}»`;
+  const [firstSpaceId] = spaceIds;
+  if (!firstSpaceId) return 'Для контактов';
+  return toContacts ? 'Для контактов и пространств' : `Для «${getSpaceName(spaceNames, firstSpaceId)}»`;
 }
 
 export function getCardByline(

@@ -89,23 +89,24 @@ interface CardActionsProps {
 
 export function CardActions({ item, source, ownId, hasLabels, onReply }: CardActionsProps) {
   const styles = useStyles();
-  const comments = item.discussionCommentCount ?? 0;
+  const commentCount = item.discussionCommentCount ?? 0;
   const countText = hasLabels
-    ? `${comments} ${pluralWord(comments, 'комментарий', 'комментария', 'комментариев')}`
-    : String(comments);
+    ? `${commentCount} ${pluralWord(commentCount, 'комментарий', 'комментария', 'комментариев')}`
+    : String(commentCount);
   const getLabel = (label: string) => (hasLabels ? label : null);
+  // Replies to a channel go to the comments, which have their own button.
+  const hasReplyButton = item.kind !== 'channel' && feedReplyRoute(item, source, ownId) !== null;
   return (
     <View style={styles.actions}>
       {feedHasComments(item, source) ? (
         <ActionButton
           icon="message-circle"
           name="Комментировать"
-          text={comments > 0 ? countText : getLabel('Комментировать')}
+          text={commentCount > 0 ? countText : getLabel('Комментировать')}
           onPress={() => void openFeedComments(item)}
         />
       ) : null}
-      {/* Replies to a channel go to the comments. */}
-      {item.kind !== 'channel' && feedReplyRoute(item, source, ownId) ? (
+      {hasReplyButton ? (
         <ActionButton
           icon="corner-up-left"
           name="Ответить"

@@ -26,19 +26,27 @@ test.each([
   expect(formatEntryAge(new Date(now - age).toISOString(), now)).toBe(text);
 });
 
-const lines = (count: number) => Array.from({ length: count }, () => ({ length: 30, height: 21 }));
+const LINE_LENGTH = 30;
 
 test.each([
-  ['one line', 1, 1, 1, 30],
-  ['few images, with the text continuing below them', 20, 2, 2, 9 * 30],
-  ['as many images as the text is high', 15, 10, 4, 15 * 30],
-  ['at most eight', 100, 10, 8, 35 * 30],
-])(
-  'a text has only as many images beside it as fit: %s',
-  (_name, count, imageCount, tileCount, splitOffset) => {
-    expect(layOutSideImages(lines(count), imageCount)).toMatchObject({ tileCount, splitOffset });
-  },
-);
+  [
+    'a text of one line has one image beside it',
+    { lineCount: 1, imageCount: 1, tileCount: 1, linesBeside: 1 },
+  ],
+  ['a long text continues below its images', { lineCount: 20, imageCount: 2, tileCount: 2, linesBeside: 9 }],
+  [
+    'a text has only as many images beside it as its height allows',
+    { lineCount: 15, imageCount: 10, tileCount: 4, linesBeside: 15 },
+  ],
+  [
+    'even a very long text has at most eight images beside it',
+    { lineCount: 100, imageCount: 10, tileCount: 8, linesBeside: 35 },
+  ],
+])('%s', (_title, { lineCount, imageCount, tileCount, linesBeside }) => {
+  const lines = Array.from({ length: lineCount }, () => ({ length: LINE_LENGTH, height: 21 }));
+  const splitOffset = linesBeside * LINE_LENGTH;
+  expect(layOutSideImages(lines, imageCount)).toMatchObject({ tileCount, splitOffset });
+});
 
 test('only reactions to the entry itself are grouped, most frequent first, then by arrival', () => {
   const reactionData = [
@@ -82,22 +90,25 @@ test.each<[Partial<FeedItem>, string, string, string, string]>([
   [{ kind: 'channel' }, 'Походы', 'Канал', 'Канал', 'Канал'],
   [{ kind: 'bot' }, 'Анна', 'Бот', 'Участник', 'Бот'],
   [{ kind: 'system' }, 'Уведомления · Школа', 'Уведомление', 'Уведомления', 'Уведомление'],
-])('the header of %j shows %s, %s', (fields, name, label, fallbackName, fallbackLabel) => {
-  const item = {
-    senderId: 'anna',
-    conversationId: 'chat',
-    feedSpaceIds: [],
-    ...fields,
-  } as unknown as FeedItem;
-  expect(getCardByline(item, fullContext)).toMatchObject({ name, label });
-  expect(getCardByline(item, emptyContext)).toMatchObject({ name: fallbackName, label: fallbackLabel });
-});
+])(
+  'the header of %j shows %s, %s; before its chat and author are loaded, %s, %s',
+  (fields, name, label, fallbackName, fallbackLabel) => {
+    const item = {
+      senderId: 'anna',
+      conversationId: 'chat',
+      feedSpaceIds: [],
+      ...fields,
+    } as unknown as FeedItem;
+    expect(getCardByline(item, fullContext)).toMatchObject({ name, label });
+    expect(getCardByline(item, emptyContext)).toMatchObject({ name: fallbackName, label: fallbackLabel });
+  },
+);
 
 test.each([
-  ['above the tap', 400, 334, 260],
-  ['below the tap if the search does not fit above', 130, 140, 260],
-  ['at the bottom edge of the window', 795, 728, 160],
-])('reactions open %s', (_name, anchorY, top, gridHeight) => {
+  ['above the tap', { anchorY: 400, top: 334, gridHeight: 260 }],
+  ['below the tap if the search does not fit above', { anchorY: 130, top: 140, gridHeight: 260 }],
+  ['inside the window if the tap is at its bottom edge', { anchorY: 795, top: 728, gridHeight: 160 }],
+])('reactions open %s', (_position, { anchorY, top, gridHeight }) => {
   const viewport = { width: 390, height: 800, insets: { top: 20, bottom: 8 } };
   expect(positionReactionPicker(anchorY, viewport)).toEqual({
     position: { left: 34, top, width: 322 },

@@ -4,7 +4,8 @@ import { MONTHS } from '@/model/times';
 /** Formats how long ago something was posted; after a week, the date. */
 export function formatEntryAge(createdAt: string, now: number): string {
   const date = new Date(createdAt);
-  const minutes = Math.floor(Math.round((now - date.getTime()) / 1000) / 60);
+  const seconds = Math.round((now - date.getTime()) / 1000);
+  const minutes = Math.floor(seconds / 60);
   if (minutes < 1) return 'только что';
   if (minutes < 60) return `${minutes} ${pluralWord(minutes, 'минуту', 'минуты', 'минут')} назад`;
   const hours = Math.floor(minutes / 60);

@@ -51,6 +51,8 @@ export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
 
   const { poll, attachments } = item;
   const canRead = isReadable(item);
+  // Users cannot react to notices, so the footer only shows reactions that a notice already has.
+  const hasFooter = item.kind !== 'system' || item.reactions.length > 0;
   const files = attachments.filter((file) => !isImageAttachment(file));
   return (
     <View style={[frame.card, isReplied && styles.repliedCard]}>
@@ -66,7 +68,7 @@ export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
       {files.length > 0 ? <CardFiles files={files} senderId={item.senderId} width={width} /> : null}
       {poll ? <CardPoll item={item} poll={poll} ownId={ownId} disabled={!canInteract} /> : null}
       {isReplied ? <RepliedLabel /> : null}
-      {item.kind === 'system' && item.reactions.length === 0 ? null : (
+      {hasFooter ? (
         <View style={styles.footer}>
           <CardReactions item={item} ownId={ownId} onPick={canInteract ? onPickReaction : null} />
           <CardActions
@@ -77,7 +79,7 @@ export const FeedCard = memo(function FeedCard(props: FeedCardProps) {
             onReply={onReply}
           />
         </View>
-      )}
+      ) : null}
     </View>
   );
 });

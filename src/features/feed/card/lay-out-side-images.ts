@@ -6,8 +6,8 @@ export const TILE_STEP = SIDE_IMAGE_SIZE + SIDE_GAP;
 /** Line height of the text at the default font scale. */
 export const LINE_HEIGHT = 21;
 const MAX_TILES = 8;
-/** How far the last line beside the images may extend below them. */
-const MAX_OVERHANG = 4;
+/** Smallest distance between the images and the full-width text below them. */
+const MIN_GAP_BELOW = 4;
 
 export interface TextLine {
   /** Number of characters in the line. */
@@ -28,7 +28,7 @@ export function layOutSideImages(lines: readonly TextLine[], imageCount: number)
   const maxTilesByHeight = Math.round((textHeight + SIDE_GAP) / TILE_STEP);
   const tileCount = Math.max(1, Math.min(imageCount, MAX_TILES, maxTilesByHeight));
   const columnHeight = tileCount * TILE_STEP - SIDE_GAP;
-  const linesBeside = Math.ceil((columnHeight + MAX_OVERHANG) / (lines[0]?.height ?? LINE_HEIGHT));
+  const linesBeside = Math.ceil((columnHeight + MIN_GAP_BELOW) / (lines[0]?.height ?? LINE_HEIGHT));
   const splitOffset = lines.slice(0, linesBeside).reduce((sum, { length }) => sum + length, 0);
   return { tileCount, columnHeight, splitOffset };
 }

@@ -6,7 +6,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { createImageGallery } from './card-images';
 import { SIDE_IMAGE_SIZE, type SideImagesLayout, TILE_STEP } from './lay-out-side-images';
 
-const TILE_MS = 180;
+const TILE_ANIMATION_MS = 180;
 const OPENING_STEP_MS = 60;
 const CLOSING_STEP_MS = 40;
 
@@ -22,16 +22,15 @@ interface SideImagesProps {
 export function SideImages({ images, layout, isOpen }: SideImagesProps) {
   const styles = useStyles();
   const tileCount = layout?.tileCount ?? 1;
-  const lastVisible = isOpen ? tileCount - 1 : 0;
+  const visibleCount = isOpen ? tileCount : 1;
+  const hiddenCount = images.length - visibleCount;
   return (
     <View style={[styles.column, { height: layout?.columnHeight ?? SIDE_IMAGE_SIZE }]}>
       {images.slice(0, tileCount).map((image, index) => {
         const tile = (
           <>
             <AttachmentImage attachment={image} size={SIDE_IMAGE_SIZE} gallery={createImageGallery(images)} />
-            {index === lastVisible && images.length > lastVisible + 1 ? (
-              <CornerFade label={`+${images.length - lastVisible - 1}`} />
-            ) : null}
+            {index === visibleCount - 1 && hiddenCount > 0 ? <CornerFade label={`+${hiddenCount}`} /> : null}
           </>
         );
         return index === 0 ? (
@@ -62,7 +61,7 @@ function SideTile({ index, tileCount, isOpen, children }: SideTileProps) {
   useEffect(() => {
     const animation = Animated.timing(progress, {
       toValue: isOpen ? 1 : 0,
-      duration: TILE_MS,
+      duration: TILE_ANIMATION_MS,
       delay: isOpen ? (index - 1) * OPENING_STEP_MS : (tileCount - 1 - index) * CLOSING_STEP_MS,
       useNativeDriver: true,
     });

@@ -16,7 +16,7 @@ const isGlobal = ({ id, isLegacy }: Space) => isLegacy || id === LEGACY_SPACE_ID
 function getPostAudience(
   spaceId: string | null,
   spaces: Space[],
-  names: Readonly<Record<string, string>>,
+  spaceNames: Readonly<Record<string, string>>,
 ): PostAudience {
   if (spaceId === null) {
     return {
@@ -27,20 +27,22 @@ function getPostAudience(
       description: 'Увидят контакты и участники ваших пространств',
     };
   }
-  if (spaceId === LEGACY_SPACE_ID || spaces.some((space) => space.id === spaceId && isGlobal(space))) {
+  const isGlobalFeed =
+    spaceId === LEGACY_SPACE_ID || spaces.some((space) => space.id === spaceId && isGlobal(space));
+  if (isGlobalFeed) {
     return { audience: { toContacts: true, spaceIds: [] }, description: 'Увидят ваши контакты' };
   }
   return {
     audience: { toContacts: false, spaceIds: [spaceId] },
-    description: `Увидят участники «${getSpaceName(names, spaceId)}»`,
+    description: `Увидят участники «${getSpaceName(spaceNames, spaceId)}»`,
   };
 }
 
 export function usePostAudience(): PostAudience {
   const activeSpaceId = useFeedStore((state) => state.activeSpaceId);
   const spaces = useSpacesStore((state) => state.spaces);
-  const names = useSpacesStore((state) => state.spaceNames);
-  return getPostAudience(activeSpaceId, spaces, names);
+  const spaceNames = useSpacesStore((state) => state.spaceNames);
+  return getPostAudience(activeSpaceId, spaces, spaceNames);
 }
 
 /** Returns the audience that is currently shown above the post. */

@@ -45,11 +45,14 @@ export function ComposerBody({ input, target, isShown, isInline = false, onClose
   const isSending = useFeedDraftStore(({ sending }) => draft.key in sending);
   const isRecording = useStore(voice.store, (state) => state.isRecording) && !target;
   const isFilled = hasContent(draft);
+  const showsAudience = !target && (!isInline || isFilled);
+  /** An empty post has buttons for recording video and voice messages instead. */
+  const showsSendButton = target !== null || isFilled || isSending;
   const field = useComposerInput(draft.key, draft.text, target, isShown, isInline);
   return (
     <View style={styles.body}>
       <SuggestionList rows={field.suggestions} style={styles.suggestions} />
-      {target || (isInline && !isFilled) ? null : <AudienceLine />}
+      {showsAudience ? <AudienceLine /> : null}
       {target ? null : <PostAttachments />}
       <View style={styles.box}>
         {target ? <ReplyQuote target={target} onClose={onClose} /> : null}
@@ -60,7 +63,7 @@ export function ComposerBody({ input, target, isShown, isInline = false, onClose
             <>
               {target ? null : <ControlButton icon="paperclip" label="Прикрепить" onPress={openAttachMenu} />}
               <ComposerInput input={input} field={field} text={draft.text} target={target} />
-              {target || isFilled || isSending ? (
+              {showsSendButton ? (
                 <SendButton
                   isSending={isSending}
                   disabled={isSending || !isFilled}
@@ -129,12 +132,13 @@ function useComposerInput(
   /** Set only after inserting a suggestion: while the user types, the reported selection lags behind. */
   const [caret, setCaret] = useState<Selection>();
   const [isFocused, setFocused] = useState(false);
-  const mentionableUsers = useMentionableUsers(target, isShown && (!isInline || isFocused));
+  const isInUse = isInline ? isShown && isFocused : isShown; // the inline composer is always open
+  const mentionableUsers = useMentionableUsers(target, isInUse);
   const contactsById = useContactsStore((state) => state.contactsById);
   const write = (newText: string) => useFeedDraftStore.getState().write(draftKey, newText);
   const changeText = (newText: string) => {
-    const { newEnd } = findTextChange(text, newText, selection.start);
-    setSelection({ start: newEnd, end: newEnd }); // not every text change is followed by a selection event
+    const { newEnd: newCaret } = findTextChange(text, newText, selection.start);
+    setSelection({ start: newCaret, end: newCaret }); // not every text change is followed by a selection event
     setCaret(undefined);
     write(newText);
   };

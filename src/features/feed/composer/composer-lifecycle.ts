@@ -70,7 +70,8 @@ export function createComposerLifecycle({ closeSheet, endRecording }: ComposerAc
         recordingComposer = null;
         endRecording();
       }
-      // An unfinished poll stays open, and leads back to the feed.
+      // The browser's back button may leave the feed while the user is writing a poll. The poll window then
+      // stays open, and creating the poll returns to the feed.
       if (current.isOnFeed || hasUnsavedScreen()) return;
       store.setState({ window: null });
       if (current.sheet) closeSheet();

@@ -40,7 +40,9 @@ export function ComposerSheet({ atTop }: { atTop: boolean }) {
     const timer = setTimeout(() => input.current?.focus(), FOCUS_DELAY_MS);
     return () => clearTimeout(timer);
   }, [isShown, nonce]);
-  useEffect(() => (isShown ? () => Keyboard.dismiss() : undefined), [isShown]);
+  useEffect(() => {
+    if (isShown) return () => Keyboard.dismiss();
+  }, [isShown]);
 
   return (
     <View style={styles.layer}>
@@ -115,7 +117,7 @@ function useIsOnScreen(isShown: boolean): boolean {
 
 function useSlide(isShown: boolean, atTop: boolean) {
   const { bottom } = useSafeAreaInsets();
-  const { height: keyboard } = useReanimatedKeyboardAnimation();
+  const { height: keyboardOffset } = useReanimatedKeyboardAnimation(); // negative while the keyboard is open
   const height = useSharedValue(INITIAL_HEIGHT);
   const progress = useSharedValue(0);
   useEffect(() => {
@@ -123,7 +125,7 @@ function useSlide(isShown: boolean, atTop: boolean) {
   }, [isShown, progress]);
   const slide = useAnimatedStyle(() => {
     const hiddenOffset = (1 - progress.get()) * (height.get() + HIDDEN_EXTRA_OFFSET);
-    const lift = Math.max(0, -keyboard.get() - bottom) * progress.get();
+    const lift = Math.max(0, -keyboardOffset.get() - bottom) * progress.get();
     return { transform: [{ translateY: atTop ? -hiddenOffset : hiddenOffset - lift }] };
   });
   const measure = ({ nativeEvent }: LayoutChangeEvent) => height.set(nativeEvent.layout.height);

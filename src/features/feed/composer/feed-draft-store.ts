@@ -48,11 +48,11 @@ function omitKey<Value>(record: Readonly<Record<string, Value>>, key: string) {
   return others;
 }
 
-function removeSentText(text: string, sent: string): string {
+function removeSentText(text: string, sentText: string): string {
   // Only the poll was sent. Trimming now would keep `indexOf` from finding the text once it is sent, too.
-  if (!sent) return text;
-  const start = text.indexOf(sent);
-  return start < 0 ? text : (text.slice(0, start) + text.slice(start + sent.length)).trimStart();
+  if (!sentText) return text;
+  const start = text.indexOf(sentText);
+  return start < 0 ? text : (text.slice(0, start) + text.slice(start + sentText.length)).trimStart();
 }
 
 /**
@@ -82,11 +82,11 @@ export const useFeedDraftStore = createAccountStore<FeedDraftState>(
       setPoll: (poll) => changePost(() => ({ poll })),
       setSending: (key, isSending) =>
         set(({ sending }) => ({ sending: isSending ? { ...sending, [key]: true } : omitKey(sending, key) })),
-      removeSent({ key, text = '', staged: files = [], poll: sentPoll = null }) {
+      removeSent({ key, text: sentText = '', staged: sentFiles = [], poll: sentPoll = null }) {
         const { drafts, write } = get();
-        write(key, removeSentText(drafts[key] ?? '', text));
+        write(key, removeSentText(drafts[key] ?? '', sentText));
         changePost(({ staged, poll }) => ({
-          staged: staged.filter((file) => !files.includes(file)),
+          staged: staged.filter((file) => !sentFiles.includes(file)),
           poll: poll === sentPoll ? null : poll,
         }));
       },

@@ -48,9 +48,9 @@ const NO_USERS: UserSummary[] = [];
 /** Returns the users who can be mentioned. They are reloaded each time the composer opens. */
 export function useMentionableUsers(target: FeedItem | null, isShown: boolean): UserSummary[] {
   const activeSpaceId = useFeedStore((state) => state.activeSpaceId);
-  const context = target
+  const queryKey = target
     ? `${target.conversationId} ${target.discussionConversationId}`
     : `post ${activeSpaceId}`;
-  const { status, value } = useQuery(isShown ? context : null, () => findReaders(target));
+  const { status, value } = useQuery(isShown ? queryKey : null, () => findReaders(target));
   return status === 'success' && value ? value : NO_USERS; // a mention can still be typed in full
 }

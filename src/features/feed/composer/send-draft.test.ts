@@ -79,9 +79,9 @@ test('a post goes to the audience that was shown above it, and later changes sta
   await sending;
 
   expect(sendMessage).toHaveBeenCalledTimes(2);
-  const [first, second] = sendMessage.mock.calls;
-  expect(parsePollMessage(first![1] as string)?.question).toBe('Куда?');
-  expect(second!.slice(4)).toEqual([
+  const [pollPost, textPost] = sendMessage.mock.calls;
+  expect(parsePollMessage(pollPost![1] as string)?.question).toBe('Куда?');
+  expect(textPost!.slice(4)).toEqual([
     [photo('blob:1')],
     { feedAudience: { toContacts: false, spaceIds: ['s1'] }, resolvesOnceStored: true },
   ]);

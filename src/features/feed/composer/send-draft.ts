@@ -61,7 +61,7 @@ async function sendPost({ key, text, staged, poll }: FeedDraft, audience: FeedAu
   removeSent({ key, text, staged });
 }
 
-/** Returns the chat that received the reply. */
+/** Returns the id of the chat that received the reply. */
 async function sendReply(target: FeedItem, { key, text }: FeedDraft): Promise<string> {
   const source = useFeedStore.getState().conversations[target.conversationId];
   const route = feedReplyRoute(target, source, ownUserId());

@@ -53,7 +53,7 @@ export function CardList(props: CardListProps) {
       onEndReachedThreshold={2}
       onEndReached={({ distanceFromEnd }) => {
         const { height, contentHeight } = metrics.current;
-        measure({ offset: Math.max(0, contentHeight - height - distanceFromEnd) }); // the list may still be scrolling
+        measure({ offset: Math.max(0, contentHeight - height - distanceFromEnd) }); // `onScrollEnd` is only called once the list has stopped
       }}
       onLayout={({ nativeEvent }) => measure({ height: nativeEvent.layout.height })}
       onContentSizeChange={(_width, contentHeight) => {

@@ -23,6 +23,8 @@ const SPACER = { flexShrink: 0 } as const;
 const getKeys = (items: FeedItem[]) => items.map(({ messageId }) => messageId);
 const getTop = (element: Element) => element.getBoundingClientRect().top;
 
+/** Smaller differences between measured positions are rounding errors. */
+const MIN_SHIFT = 0.1;
 /** Scrolling has stopped after this long without a scroll event. */
 const SCROLL_END_MS = 150;
 
@@ -41,7 +43,7 @@ export function CardList(props: CardListProps) {
   const upperSpacer = useRef<HTMLDivElement>(null);
   const [range, setRange] = useState<RenderedRange>(() => getInitialRange(items.length));
   const [previousItems, setPreviousItems] = useState(items);
-  // Before the new items are rendered, because the first rendered card may no longer exist.
+  // Must run before the new items are rendered: the first card of the range may no longer exist.
   if (previousItems !== items) {
     setPreviousItems(items);
     setRange(skipRemovedCards(range, getKeys(previousItems), getKeys(items)));
@@ -87,10 +89,11 @@ export function CardList(props: CardListProps) {
     if (anchor.top < viewport.top)
       targetTop = Math.max(targetTop, Math.min(anchor.bottom, viewport.bottom) - height);
     const shift = top - targetTop;
-    if (Math.abs(shift) < 0.1) return;
-    const overflow = Math.max(0, shift - spacerHeight.current);
+    if (Math.abs(shift) < MIN_SHIFT) return;
+    // A spacer cannot be smaller than 0. Scrolling makes up for the rest.
+    const remainingShift = Math.max(0, shift - spacerHeight.current);
     setSpacerHeight(Math.max(0, spacerHeight.current - shift));
-    if (overflow > 0) scroller.current!.scrollTop += overflow;
+    if (remainingShift > 0) scroller.current!.scrollTop += remainingShift;
   });
   /** Gives the upper spacer the height that its cards will need. Only while the user is not scrolling. */
   const correctSpacer = useEffectEvent(() => {
@@ -112,15 +115,15 @@ export function CardList(props: CardListProps) {
     const renderedCells = getCells();
     for (const cell of renderedCells) heights.set(cell.dataset.card!, cell.offsetHeight);
     const first = renderedCells[0];
-    const next = updateRenderedRange(range, {
+    const { range: newRange, isComplete } = updateRenderedRange(range, {
       keys: getKeys(items),
       heights,
       firstTop: first ? getTop(first) - getTop(element) : header.height,
       viewHeight: element.clientHeight,
       isAtTop: element.scrollTop < NEAR_TOP,
     });
-    if (next.range !== range) setRange(next.range);
-    if (!next.isComplete) scheduleUpdate();
+    if (newRange !== range) setRange(newRange);
+    if (!isComplete) scheduleUpdate();
     const { scrollTop: offset, clientHeight: height, scrollHeight: contentHeight } = element;
     onMeasure({ offset, height, contentHeight });
   });

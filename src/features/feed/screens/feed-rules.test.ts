@@ -44,6 +44,7 @@ const SEARCH_INPUT = {
   ],
   chats: CHATS,
   contacts: [person('anna', 'Кузнецова', { displayAlias: 'Анна' })],
+  /** What the server has found: it is not filtered by the query again. */
   directory: {
     status: 'success' as const,
     results: [person('anna', 'Кузнецова'), person('other', 'Анна Б.')],
@@ -54,17 +55,13 @@ const getRowKeys = (rows: SearchRow[]) => rows.flatMap(({ kind, key }) => (kind 
 test.each([
   ['анна', null, ['chat:alias', 'chat:title', 'contact:anna', 'user:other']],
   ['анна', 'work', ['chat:title', 'contact:anna', 'user:other']],
-  ['избр', null, ['chat:saved', 'user:other']],
-  ['@nobody', null, ['handle', 'user:other']],
-  ['@no', null, ['user:other']],
+  ['избр', null, ['chat:saved', 'user:anna', 'user:other']],
+  ['@nobody', null, ['handle', 'user:anna', 'user:other']],
+  ['@no', null, ['user:anna', 'user:other']],
   [' @ ', null, []],
-  ['#озеро', null, ['entry:lake', 'user:other']],
+  ['#озеро', null, ['entry:lake', 'user:anna', 'user:other']],
 ])('"%s" in space %s finds %j', (query, spaceId, keys) => {
-  const directory =
-    query === 'анна'
-      ? SEARCH_INPUT.directory
-      : { status: 'success' as const, results: [person('other', 'Анна Б.')] };
-  expect(getRowKeys(createSearchRows({ ...SEARCH_INPUT, query, spaceId, directory }))).toEqual(keys);
+  expect(getRowKeys(createSearchRows({ ...SEARCH_INPUT, query, spaceId }))).toEqual(keys);
 });
 
 test.each([['loading'], ['error']] as const)(

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import { getInitialRange, type RenderedRange, skipRemovedCards, updateRenderedRange } from './rendered-range';
 
 const KEYS = Array.from({ length: 40 }, (_, index) => `card ${index}`);
+/** Estimated height of cards that have not been measured. */
+const CARD_HEIGHT = 320;
 const VIEW = { keys: KEYS, heights: new Map<string, number>(), viewHeight: 800, isAtTop: false };
 
 /** Simulates frames until all cards around the viewport are rendered. */
@@ -10,7 +12,7 @@ function renderUntilComplete(range: RenderedRange, view: Parameters<typeof updat
   let { firstTop } = view;
   for (let frames = 0; frames < 50; frames++) {
     const next = updateRenderedRange(range, { ...view, firstTop });
-    const getOffset = ({ from }: RenderedRange) => Math.max(0, view.keys.indexOf(from ?? '')) * 320;
+    const getOffset = ({ from }: RenderedRange) => Math.max(0, view.keys.indexOf(from ?? '')) * CARD_HEIGHT;
     firstTop += getOffset(next.range) - getOffset(range);
     range = next.range;
     counts.push(range.count);
@@ -23,22 +25,23 @@ test('the viewport is filled immediately, the rest is rendered one card at a tim
   const { range, counts } = renderUntilComplete(getInitialRange(40), { ...VIEW, firstTop: 100 });
   expect(range.from).toBe('card 0');
   expect(counts[0]).toBeGreaterThanOrEqual(3);
-  expect(counts.slice(1).every((count, index) => count - counts[index]! <= 1)).toBe(true);
-  expect(range.above + range.count * 320 + range.below).toBe(40 * 320);
+  const addedPerFrame = counts.slice(1).map((count, index) => count - counts[index]!);
+  expect(Math.max(...addedPerFrame)).toBe(1);
+  expect(range.above + range.count * CARD_HEIGHT + range.below).toBe(40 * CARD_HEIGHT);
 });
 
 test('far down, only cards around the viewport are rendered, and new ones at the top are not', () => {
-  const { range } = renderUntilComplete(getInitialRange(40), { ...VIEW, firstTop: -6400 });
+  const { range } = renderUntilComplete(getInitialRange(40), { ...VIEW, firstTop: -20 * CARD_HEIGHT });
   expect(KEYS.indexOf(range.from!)).toBeGreaterThan(12);
   expect(range.count).toBeLessThan(12);
 
   const keys = [...Array.from({ length: 200 }, (_, index) => `new ${index}`), ...KEYS];
   const after = renderUntilComplete(range, { ...VIEW, keys, firstTop: -900 }).range;
   expect(after.from).toBe(range.from);
-  expect(after.above - range.above).toBe(200 * 320);
+  expect(after.above - range.above).toBe(200 * CARD_HEIGHT);
 });
 
-test('at the top, the newest card is rendered, whichever it is', () => {
+test('at the top, the range starts with whichever card is the newest, not with a certain one', () => {
   expect(
     updateRenderedRange(getInitialRange(3), { ...VIEW, firstTop: 100, isAtTop: true }).range.from,
   ).toBeNull();

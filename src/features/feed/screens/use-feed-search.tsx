@@ -11,17 +11,17 @@ export type FeedSearch = ReturnType<typeof useFeedSearch>;
 export function useFeedSearch(header: ScrollAwayHeader, focused: boolean) {
   const { ref, focusSoon } = useSearchFieldFocus();
   const [query, setQuery] = useState('');
-  const [hasFocus, setFocus] = useState(false);
+  const [hasFocus, setHasFocus] = useState(false);
   const isOpen = hasFocus || query.trim() !== '';
   const clear = () => {
     setQuery('');
-    setFocus(false);
+    setHasFocus(false);
     ref.current?.blur();
   };
 
   useHashtagHandler((hashtag) => {
     setQuery(hashtag);
-    setFocus(true);
+    setHasFocus(true);
   });
   useBackPress(focused && isOpen, clear);
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs once per change
@@ -32,7 +32,7 @@ export function useFeedSearch(header: ScrollAwayHeader, focused: boolean) {
   useEffect(() => {
     if (!focused) clear();
   }, [focused]);
-  return { ref, focusSoon, query, setQuery, isOpen, setFocus, clear };
+  return { ref, focusSoon, query, setQuery, isOpen, setHasFocus, clear };
 }
 
 interface FeedSearchFieldProps {
@@ -49,8 +49,9 @@ export function FeedSearchField({ search, placeholder, raised }: FeedSearchField
       onChangeText={search.setQuery}
       placeholder={placeholder}
       raised={raised}
-      onFocus={() => search.setFocus(!isTabbing())}
-      onBlur={() => search.setFocus(search.query.trim() !== '')}
+      // A user who moves through the page with Tab may only be passing the field.
+      onFocus={() => search.setHasFocus(!isTabbing())}
+      onBlur={() => search.setHasFocus(search.query.trim() !== '')}
       trailing={search.isOpen ? <ClearSearchButton onPress={search.clear} label="Закрыть поиск" /> : null}
     />
   );

@@ -56,7 +56,9 @@ export function useFeed(header: ScrollAwayHeader) {
   });
   const isInitialLoad = useFeedStore((state) => {
     const list = state.lists[feedKey(activeSpaceId)];
-    return !list || (!list.loaded && list.isLoading && !list.items.some(createVisibilityFilter(state)));
+    if (!list) return true;
+    const isLoadingFirstPage = !list.loaded && list.isLoading;
+    return isLoadingFirstPage && !list.items.some(createVisibilityFilter(state));
   });
   const isGlobalFeed = useSpacesStore(({ spaces }) =>
     spaces.some(({ id, isLegacy }) => id === activeSpaceId && isLegacy),
@@ -69,7 +71,8 @@ export function useFeed(header: ScrollAwayHeader) {
     if (focused) void useFeedStore.getState().syncPreferences();
   }, [focused]);
   useEffect(() => {
-    if (isGlobalFeed) useFeedStore.getState().setActiveSpace(null);
+    if (isGlobalFeed)
+      useFeedStore.getState().setActiveSpace(null); // the global space has no feed of its own
     else if (focused) void useFeedStore.getState().load(activeSpaceId);
   }, [focused, activeSpaceId, isGlobalFeed]);
 

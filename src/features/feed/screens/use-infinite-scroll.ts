@@ -12,7 +12,8 @@ const MEASURE_DELAY_MS = 50;
 
 interface Progress {
   metrics: ScrollMetrics | null;
-  pagesLeft: number;
+  /** How many more pages may be loaded before the user has to scroll. */
+  autoPagesLeft: number;
   /**
    * Cursor of the last page requested. If it could not be loaded, it is requested again only when the user
    * scrolls on.
@@ -29,7 +30,7 @@ export function useInfiniteScroll(spaceId: string | null) {
   const hasOlder = useFeedStore(({ lists }) => Boolean(lists[key]?.hasMore && lists[key].nextCursor));
   const [progress] = useState<Progress>(() => ({
     metrics: null,
-    pagesLeft: MAX_AUTO_PAGES,
+    autoPagesLeft: MAX_AUTO_PAGES,
     requestedCursor: null,
     isLoading: false,
     timer: undefined,
@@ -38,24 +39,18 @@ export function useInfiniteScroll(spaceId: string | null) {
 
   const loadMoreIfNeeded = useEffectEvent(() => {
     progress.timer = undefined;
-    const { metrics, pagesLeft, requestedCursor } = progress;
+    const { metrics, autoPagesLeft, requestedCursor } = progress;
     const list = useFeedStore.getState().lists[key];
-    if (
-      !metrics ||
-      progress.isLoading ||
-      !list?.hasMore ||
-      !list.nextCursor ||
-      list.isLoadingMore ||
-      list.isLoading
-    )
-      return;
+    if (!metrics || !list?.hasMore || !list.nextCursor) return;
+    if (progress.isLoading || list.isLoading || list.isLoadingMore) return;
     const { offset, height, contentHeight } = metrics;
-    if (height === 0 || contentHeight - offset - height > PREFETCH_DISTANCE * height) return;
-    if (pagesLeft === 0 || requestedCursor === list.nextCursor) {
+    const heightBelow = contentHeight - offset - height;
+    if (height === 0 || heightBelow > PREFETCH_DISTANCE * height) return;
+    if (autoPagesLeft === 0 || requestedCursor === list.nextCursor) {
       setPaused(true);
       return;
     }
-    progress.pagesLeft -= 1;
+    progress.autoPagesLeft -= 1;
     progress.requestedCursor = list.nextCursor;
     progress.isLoading = true;
     void useFeedStore
@@ -70,7 +65,7 @@ export function useInfiniteScroll(spaceId: string | null) {
     progress.timer ??= setTimeout(() => loadMoreIfNeeded(), MEASURE_DELAY_MS);
   };
   const reset = () => {
-    progress.pagesLeft = MAX_AUTO_PAGES;
+    progress.autoPagesLeft = MAX_AUTO_PAGES;
     progress.requestedCursor = null;
     setPaused(false);
   };
