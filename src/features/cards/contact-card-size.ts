@@ -11,6 +11,6 @@ export const canSaveCard = ({ phones, emails }: ContactCard) => phones.length + 
 export function contactCardHeight(card: ContactCard, viewerId: string | null): number {
   const { head, line, aboveActions, actions, bottom } = CONTACT_CARD;
   const hasActions = canMessageCardOwner(card, viewerId) || canSaveCard(card);
-  const lines = (card.phones.length + card.emails.length) * line;
-  return head + lines + (hasActions ? aboveActions + actions : 0) + bottom;
+  const linesHeight = (card.phones.length + card.emails.length) * line;
+  return head + linesHeight + (hasActions ? aboveActions + actions : 0) + bottom;
 }

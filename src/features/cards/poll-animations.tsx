@@ -23,7 +23,8 @@ export function PollPercent({ value, suffix = '%', style }: PollPercentProps) {
     const startedAt = performance.now();
     const step = (now: number) => {
       const progress = Math.min(1, Math.max(0, now - startedAt) / BAR_ANIMATION_MS);
-      latest.current = Math.round(start + (value - start) * (1 - (1 - progress) ** 3));
+      const easedProgress = 1 - (1 - progress) ** 3;
+      latest.current = Math.round(start + (value - start) * easedProgress);
       setDisplayed(latest.current);
       if (progress < 1) frame = requestAnimationFrame(step);
     };

@@ -5,7 +5,7 @@ import { type PollResults, pollPercents } from '@/model/poll-results';
 import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
-import { BUTTON_HEIGHT, GAP, QUESTION_LINE, SMALL_LINE } from './poll-measures';
+import { BUTTON_HEIGHT, DESCRIPTION_GAP, GAP, QUESTION_LINE, SMALL_LINE } from './poll-measures';
 import { PollOptionRow, type VoterInfo } from './poll-option-row';
 import { pollKindText, votesText } from './poll-texts';
 import { usePollColors } from './use-poll-colors';
@@ -162,7 +162,7 @@ function Footer({ poll, results, own, disabled, onOpenVoters, centerFooter }: Po
 }
 
 const useStyles = makeStyles(() => ({
-  description: { marginBottom: 4, fontSize: 14, lineHeight: SMALL_LINE, opacity: 0.85 },
+  description: { marginBottom: DESCRIPTION_GAP, fontSize: 14, lineHeight: SMALL_LINE, opacity: 0.85 },
   question: { fontSize: 16, lineHeight: QUESTION_LINE, fontWeight: '700' },
   small: { fontSize: 13, lineHeight: SMALL_LINE },
   kind: { flexDirection: 'row' },

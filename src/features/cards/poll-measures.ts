@@ -15,15 +15,20 @@ export const OPTION_PADDING = 6;
 export const BAR_HEIGHT = 5;
 export const QUESTION_LINE = 21;
 export const OPTION_LINE = 20;
-/** Beside the results, 5 lines hold as much as 3 at full width. Users have to read what they vote for. */
+/** Longer options are cut off. Beside the results, 5 lines hold as much text as 3 at full width. */
 export const OPTION_LINES = 5;
 /** Space above the text, which moves it closer to its checkbox. */
 export const OPTION_TEXT_OFFSET = 8;
 export const BAR_GAP = 4;
 export const SMALL_LINE = 17;
+export const DESCRIPTION_GAP = 4;
 /** Raises the checkbox beside its answer until the percentage appears above it. */
 export const CHECKBOX_RISE = SMALL_LINE + CHECKBOX_SIZE / 2 - OPTION_TEXT_OFFSET - OPTION_LINE / 2;
 export const BUTTON_HEIGHT = 40;
+
+/** Average width of a character in each text. */
+const CHARACTER_WIDTHS = { description: 7, question: 8.5, option: 7.5 };
+const MIN_OPTION_TEXT_WIDTH = 40;
 
 const VOTERS_WIDTH = AVATAR_SIZE + AVATAR_STEP * (MAX_VOTER_AVATARS - 1);
 
@@ -47,7 +52,8 @@ export function pollCardHeight(
     resultsWidth(showVoters) +
     (options.some(hasOptionImage) ? OPTION_IMAGE_SIZE + GAP : 0);
   const optionHeight = ({ text }: PollOption) => {
-    const lines = Math.min(OPTION_LINES, estimateLines(text, Math.max(40, width - reservedWidth), 7.5));
+    const textWidth = Math.max(MIN_OPTION_TEXT_WIDTH, width - reservedWidth);
+    const lines = Math.min(OPTION_LINES, estimateLines(text, textWidth, CHARACTER_WIDTHS.option));
     return (
       2 * OPTION_PADDING +
       Math.max(
@@ -57,10 +63,13 @@ export function pollCardHeight(
       )
     );
   };
-  const heading =
-    (description ? estimateLines(description, width, 7) * SMALL_LINE + 4 : 0) +
-    estimateLines(question, width, 8.5) * QUESTION_LINE +
-    SMALL_LINE;
-  const rows = options.reduce((sum, option) => sum + optionHeight(option), 0);
-  return heading + rows + (multiple ? BUTTON_HEIGHT : 0) + SMALL_LINE + GAP;
+  const descriptionHeight = description
+    ? estimateLines(description, width, CHARACTER_WIDTHS.description) * SMALL_LINE + DESCRIPTION_GAP
+    : 0;
+  const questionHeight = estimateLines(question, width, CHARACTER_WIDTHS.question) * QUESTION_LINE;
+  const kindHeight = SMALL_LINE;
+  const optionsHeight = options.reduce((sum, option) => sum + optionHeight(option), 0);
+  const buttonHeight = multiple ? BUTTON_HEIGHT : 0;
+  const footerHeight = GAP + SMALL_LINE;
+  return descriptionHeight + questionHeight + kindHeight + optionsHeight + buttonHeight + footerHeight;
 }

@@ -21,6 +21,7 @@ export function deleteBackward(text: string, selectionStart: number, selectionEn
   return { text: text.slice(0, cursor) + text.slice(end), cursor };
 }
 
+/** Returns the start of the emoji or accented letter that ends at `end`, however many characters it has. */
 function findClusterStart(text: string, end: number): number {
   let position = getPreviousPosition(text, end);
   while (position > 0) {
@@ -44,5 +45,6 @@ const codeAt = (text: string, position: number) => text.codePointAt(position) ??
 /** Returns the start of the character that ends at `end`. */
 function getPreviousPosition(text: string, end: number): number {
   if (end <= 0) return 0;
-  return end >= 2 && codeAt(text, end - 2) > 0xffff ? end - 2 : end - 1;
+  const isSurrogatePair = end >= 2 && codeAt(text, end - 2) > 0xffff;
+  return isSurrogatePair ? end - 2 : end - 1;
 }

@@ -17,6 +17,7 @@ import { StickerPackPicker } from './packs/sticker-pack-picker';
 import { useNewSticker } from './packs/use-new-sticker';
 
 const MAX_PREVIEW_SIZE = 280;
+const PREVIEW_MARGIN = 48;
 
 /** Creates a sticker from a photo. */
 export function CreateStickerScreen() {
@@ -65,7 +66,7 @@ export function CreateStickerScreen() {
 function Preview({ image, onPress }: { image: string | null; onPress(): void }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const previewSize = Math.min(useWindowDimensions().width - 96, MAX_PREVIEW_SIZE);
+  const previewSize = Math.min(useWindowDimensions().width - 2 * PREVIEW_MARGIN, MAX_PREVIEW_SIZE);
   return (
     <Pressable style={pressFade(styles.preview)} onPress={onPress} accessibilityRole="button">
       <View style={[styles.square, { width: previewSize, height: previewSize }]}>

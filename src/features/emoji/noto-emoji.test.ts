@@ -39,6 +39,6 @@ test.each([
   ['💸', null],
   ['👍\u200d', null],
   ['😀😀😀😀😀😀👍', ['😀', '😀', '😀', '😀', '😀', '😀', '👍']],
-])('%j consists only of the emoji %j', (text, emojis) => {
+])('splitting the text %j into emoji returns %j', (text, emojis) => {
   expect(splitNotoEmojiOnlyText(text)).toEqual(emojis);
 });

@@ -15,6 +15,6 @@ test.each([
   ['with a longer id', `${SITE}/getstickers/${ID}0`, undefined],
   ['to another subdomain', `${SITE.replace('://', '://evil.')}/getstickers/${ID}`, undefined],
   ['to another site', `https://elsewhere.example/getstickers/${ID}`, undefined],
-])('only a valid link has a pack id: a link %s', (_, link, id) => {
+])('a link %s (%s) has the pack id %s', (_, link, id) => {
   expect(STICKER_PACK_LINK_PATTERN.exec(link)?.[1]).toBe(id);
 });

@@ -24,7 +24,7 @@ import { StickerImage } from './stickers/sticker-image';
 import { StickerVisibilityContext, useStickerVisibilityController } from './stickers/sticker-visibility';
 
 const GRID_MARGIN = 12;
-const COLUMNS = 5;
+const MAX_COLUMNS = 5;
 const MAX_GRID_WIDTH = 640;
 
 /** All stickers of one pack, possibly opened from a link. */
@@ -77,8 +77,9 @@ function StickerGrid({ pack }: { pack: StickerPack }) {
   const { width } = useWindowDimensions();
   const isCard = useDetailPopupLayout();
   const visibility = useStickerVisibilityController();
-  const cellSize = Math.floor((Math.min(width, MAX_GRID_WIDTH) - 2 * GRID_MARGIN) / COLUMNS);
+  const cellSize = Math.floor((Math.min(width, MAX_GRID_WIDTH) - 2 * GRID_MARGIN) / MAX_COLUMNS);
   const availableWidth = (isCard ? DETAIL_POPUP_MAX_WIDTH : width) - 2 * GRID_MARGIN;
+  const columns = Math.min(MAX_COLUMNS, Math.floor(availableWidth / cellSize));
   return (
     <StickerVisibilityContext value={visibility.ctx}>
       <ScrollView
@@ -88,12 +89,7 @@ function StickerGrid({ pack }: { pack: StickerPack }) {
         onScroll={visibility.notify}
         onContentSizeChange={visibility.notify}
       >
-        <View
-          style={[
-            styles.cells,
-            { width: Math.min(COLUMNS, Math.floor(availableWidth / cellSize)) * cellSize },
-          ]}
-        >
+        <View style={[styles.cells, { width: columns * cellSize }]}>
           {pack.stickers.map(({ id, mime }) => (
             <View key={id} style={[styles.cell, { width: cellSize, height: cellSize }]}>
               <StickerImage uri={stickerFileUrl(id)} mime={mime} style={styles.sticker} />

@@ -44,6 +44,7 @@ export function StickerPacksScreen() {
 
   const availablePacks = catalog?.filter(({ id }) => !packs.some((pack) => pack.id === id));
   const isLoading = !catalog && status === 'loading';
+  const isEmpty = !isLoading && !availablePacks?.length;
   const onScroll = ({ contentOffset, contentSize, layoutMeasurement }: NativeScrollEvent) => {
     visibility.notify();
     const visibleBottom = contentOffset.y + layoutMeasurement.height;
@@ -83,11 +84,11 @@ export function StickerPacksScreen() {
             ) : null}
             <SectionHeading text={search ? 'Найденные наборы' : 'Все наборы'} />
             {isLoading ? PLACEHOLDERS.map((key) => <CatalogPlaceholder key={key} />) : null}
-            {isLoading || availablePacks?.length ? null : (
+            {isEmpty ? (
               <ListNotice status={status} failure={LOADING_FAILED} onRetry={retry}>
                 {search ? 'Ничего не нашли' : 'Новых наборов пока нет'}
               </ListNotice>
-            )}
+            ) : null}
             {availablePacks?.slice(0, visibleCount).map((pack) => (
               <CatalogEntry
                 key={pack.id}

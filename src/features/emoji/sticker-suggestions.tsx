@@ -40,9 +40,9 @@ interface StickerSuggestionsProps {
 export function StickerSuggestions({ emoji, onSend }: StickerSuggestionsProps) {
   const packs = useStickersStore((state) => state.packs);
   useEffect(() => void useStickersStore.getState().refresh(), []);
-  const found = useStickerQuery(emoji, findServerStickers);
+  const serverStickers = useStickerQuery(emoji, findServerStickers);
   const gifs = useStickerQuery(emoji, findGifStickers);
-  const stickers = suggestStickers(emoji, packs, [...found, ...gifs]);
+  const stickers = suggestStickers(emoji, packs, [...serverStickers, ...gifs]);
   if (stickers.length === 0) return null;
   return <Panel emoji={emoji} stickers={stickers} onSend={onSend} />;
 }

@@ -18,10 +18,14 @@ export const findInstalledStickers = (emojis: string[], packs: StickerPack[]): S
     )
     .map(stickerToLink);
 
-/** Returns stickers for an emoji without duplicates: first from the user's packs, then from elsewhere. */
-export function suggestStickers(emoji: string, packs: StickerPack[], found: StickerLink[]): StickerLink[] {
+/** Returns stickers for an emoji without duplicates: first from the user's packs, then the others. */
+export function suggestStickers(
+  emoji: string,
+  packs: StickerPack[],
+  otherStickers: StickerLink[],
+): StickerLink[] {
   const suggested = new Map<string, StickerLink>();
-  for (const sticker of [...findInstalledStickers([emoji], packs), ...found]) {
+  for (const sticker of [...findInstalledStickers([emoji], packs), ...otherStickers]) {
     if (suggested.size === SUGGESTION_LIMIT) break;
     if (!suggested.has(sticker.id)) suggested.set(sticker.id, sticker);
   }

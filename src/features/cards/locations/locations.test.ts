@@ -9,11 +9,14 @@ test.each([
   [400, 300, '600,450'],
   [1000, 620, '650,403'],
   [0.1, 0.1, '1,1'],
-])('a map displayed at %d by %d is requested at a size the service allows', (width, height, size) => {
-  const { searchParams } = new URL(staticMapUrl(DEFAULT_MAP_CENTER, width, height));
-  expect(searchParams.get('size')).toBe(size);
-  expect(searchParams.get('ll')).toBe('37.618423,55.751244');
-});
+])(
+  "a map displayed at %d by %d is requested at %s pixels, within the service's limits",
+  (width, height, size) => {
+    const { searchParams } = new URL(staticMapUrl(DEFAULT_MAP_CENTER, width, height));
+    expect(searchParams.get('size')).toBe(size);
+    expect(searchParams.get('ll')).toBe('37.618423,55.751244');
+  },
+);
 
 test.each([
   ['{"type":"ready"}', { type: 'ready' }],
@@ -30,7 +33,7 @@ test.each([
   ['null', null],
   ['ready', null],
   [undefined, null],
-])('the map page message %s is parsed or ignored', (text, message) => {
+])('the map page message %s is parsed as %o', (text, message) => {
   expect(parseYandexMapEvent(text)).toEqual(message);
 });
 
@@ -47,6 +50,6 @@ test.each([
   [{ city: null, subregion: 'Выборгский район', name: 'Парк' }, 'Выборгский район, Парк'],
   [{ city: 'Казань', name: 'Казань' }, 'Казань'],
   [{ city: '', street: null }, null],
-])('the address %o is formatted as one line', (found, line) => {
-  expect(formatAddressLine(found)).toBe(line);
+])('the address %o is formatted as %s', (address, line) => {
+  expect(formatAddressLine(address)).toBe(line);
 });

@@ -2,7 +2,11 @@ import { openAppLink, openUrl } from '@/platform/links';
 import { settings } from '@/settings';
 import type { MapPoint } from './map-points';
 
+/** The service's name for a medium-sized red marker. */
 const MARKER = 'pm2rdm';
+/** The largest image that the service returns. */
+const MAX_IMAGE_WIDTH = 650;
+const MAX_IMAGE_HEIGHT = 450;
 
 /** The service expects the longitude first. */
 const longitudeFirst = ({ latitude, longitude }: MapPoint) => `${longitude},${latitude}`;
@@ -11,7 +15,7 @@ const longitudeFirst = ({ latitude, longitude }: MapPoint) => `${longitude},${la
  * Returns the URL of a map image with a marker, at up to twice the display size, within the service's limits.
  */
 export function staticMapUrl(point: MapPoint, width: number, height: number, zoom = 15): string {
-  const scale = Math.min(2, 650 / width, 450 / height);
+  const scale = Math.min(2, MAX_IMAGE_WIDTH / width, MAX_IMAGE_HEIGHT / height);
   const pixels = (side: number) => Math.max(1, Math.round(side * scale));
   const coordinates = longitudeFirst(point);
   const size = `${pixels(width)},${pixels(height)}`;

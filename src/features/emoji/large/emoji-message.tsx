@@ -5,13 +5,16 @@ import { AnimatedImage } from '@/ui/animated-image';
 import { markAnimatedEmojiPlayed, useShouldPlayAnimatedEmoji } from '../emoji-playback';
 import { NOTO_ANIMATION_DURATIONS } from '../noto-animations';
 import { notoEmojiWebpUrl, splitNotoEmojiOnlyText } from '../noto-emoji';
-import { DESKTOP_EMOJI_GAP, EMOJI_GAP, emojiBox, emojiSize } from './emoji-size';
+import { DESKTOP_EMOJI_GAP, EMOJI_GAP, emojiBoxSize, emojiSize } from './emoji-size';
 import { useNotoEmojiOnceUri } from './once-animation';
 import { StaticNotoEmoji } from './static-emoji';
 
-/** Time until an animation starts. A copy that plays once takes longer, because each play reloads it. */
-const COPY_START_DELAY_MS = 500;
-const ORIGINAL_START_DELAY_MS = 80;
+/**
+ * Time until an animation starts. The service's animations loop; the copies that play once start later, because
+ * each play reloads them.
+ */
+const LOOPING_START_DELAY_MS = 80;
+const PLAY_ONCE_START_DELAY_MS = 500;
 
 interface EmojiMessageProps {
   /** Without markup. */
@@ -59,7 +62,7 @@ export function AnimatedNotoEmojiMessage({ text, messageKey, desktop }: EmojiMes
             play={isPlaying}
           />
         ) : (
-          <StaticNotoEmoji key={key} emoji={emoji} size={emojiBox(emoji, size)} />
+          <StaticNotoEmoji key={key} emoji={emoji} size={emojiBoxSize(emoji, size)} />
         );
       })}
     </View>
@@ -77,8 +80,8 @@ interface AnimatedNotoEmojiProps {
 
 /** Shows the static image until the animation has loaded, or if it never does. */
 function AnimatedNotoEmoji({ emoji, size, play, onStarted, onFinished }: AnimatedNotoEmojiProps) {
-  const source = useNotoEmojiOnceUri(emoji, true);
-  const isCopy = source !== null && source !== notoEmojiWebpUrl(emoji);
+  const source = useNotoEmojiOnceUri(emoji, /* enabled */ true);
+  const playsOnce = source !== null && source !== notoEmojiWebpUrl(emoji);
   const [isLoaded, setLoaded] = useState(false);
   const [hasFailed, setFailed] = useState(false);
   const [run, setRun] = useState(0);
@@ -91,17 +94,17 @@ function AnimatedNotoEmoji({ emoji, size, play, onStarted, onFinished }: Animate
     if (!play || !isReady) return;
     notifyStarted();
     setAnimating(true);
-    if (isCopy) setRun((previous) => previous + 1);
+    if (playsOnce) setRun((previous) => previous + 1);
     const durationMs =
-      NOTO_ANIMATION_DURATIONS[emoji]! + (isCopy ? COPY_START_DELAY_MS : ORIGINAL_START_DELAY_MS);
+      NOTO_ANIMATION_DURATIONS[emoji]! + (playsOnce ? PLAY_ONCE_START_DELAY_MS : LOOPING_START_DELAY_MS);
     const timer = setTimeout(() => {
-      if (!isCopy) setAnimating(false); // a copy has already stopped on its own
+      if (!playsOnce) setAnimating(false); // would loop otherwise
       notifyFinished();
     }, durationMs);
     return () => clearTimeout(timer);
-  }, [emoji, play, isReady, isCopy]);
+  }, [emoji, play, isReady, playsOnce]);
 
-  const boxSize = emojiBox(emoji, size);
+  const boxSize = emojiBoxSize(emoji, size);
   return (
     <View style={{ width: boxSize, height: boxSize }}>
       {isReady ? null : <StaticNotoEmoji emoji={emoji} size={boxSize} />}

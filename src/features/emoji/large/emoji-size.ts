@@ -14,11 +14,11 @@ export function emojiSize(count: number, desktop: boolean): number {
 }
 
 /** Animated emoji need space around them. */
-export const emojiBox = (emoji: string, size: number): number =>
+export const emojiBoxSize = (emoji: string, size: number): number =>
   NOTO_ANIMATION_DURATIONS[emoji] ? 2 * size : size;
 
 /** The emoji fit in one line in all but the narrowest windows. */
 export function emojiLineHeight(emojis: string[], desktop: boolean): number {
   const size = emojiSize(emojis.length, desktop);
-  return Math.max(...emojis.map((emoji) => emojiBox(emoji, size)));
+  return Math.max(...emojis.map((emoji) => emojiBoxSize(emoji, size)));
 }

@@ -17,7 +17,8 @@ const webp = (...chunks: number[][]) =>
 test('an animation plays once, or as often as needed to reach a minimum duration', () => {
   const once = patchLoopCount(webp(ANIM, frame(1200), frame(0), [1, 2, 3]), 1);
   expect(once.durationMs).toBe(1210);
-  expect([...once.bytes.subarray(20, 26)]).toEqual([1, 2, 3, 4, 1, 0]);
+  const backgroundAndLoopCount = [...once.bytes.subarray(20, 26)];
+  expect(backgroundAndLoopCount).toEqual([1, 2, 3, 4, 1, 0]);
   expect(patchLoopCount(webp(ANIM, frame(600), frame(600)), 1, 5000).durationMs).toBe(6000);
 });
 

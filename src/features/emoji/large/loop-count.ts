@@ -3,6 +3,10 @@ const CHUNK_HEADER_BYTES = 8;
 const MAX_LOOPS = 0xffff;
 /** The shortest time for which viewers display a frame. */
 const MIN_FRAME_MS = 10;
+/** Offset in the content of an ANIM chunk. */
+const LOOP_COUNT_OFFSET = 4;
+/** Offset in the content of an ANMF chunk. */
+const FRAME_DURATION_OFFSET = 12;
 
 /** Changes an animated WebP in place, so that it plays at least this often and this long, and then stops. */
 export function patchLoopCount(bytes: Uint8Array, minLoops: number, minDurationMs = 0) {
@@ -22,7 +26,8 @@ export function patchLoopCount(bytes: Uint8Array, minLoops: number, minDurationM
     if (name === 'ANIM' && size >= 6) animationOffset = contentOffset;
     if (name === 'ANMF' && size >= 16) {
       frames += 1;
-      durationMs += Math.max(MIN_FRAME_MS, view.getUint32(contentOffset + 12, true) & 0xffffff);
+      const frameMs = view.getUint32(contentOffset + FRAME_DURATION_OFFSET, true) & 0xffffff; // 3 bytes
+      durationMs += Math.max(MIN_FRAME_MS, frameMs);
     }
     offset = contentOffset + size + (size % 2);
   }
@@ -30,6 +35,6 @@ export function patchLoopCount(bytes: Uint8Array, minLoops: number, minDurationM
 
   const loops = Math.max(minLoops, Math.ceil(minDurationMs / durationMs));
   if (loops > MAX_LOOPS) throw new Error('WebP loop count out of range');
-  view.setUint16(animationOffset + 4, loops, true);
+  view.setUint16(animationOffset + LOOP_COUNT_OFFSET, loops, true);
   return { bytes, durationMs: durationMs * loops };
 }

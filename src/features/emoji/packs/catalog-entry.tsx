@@ -9,6 +9,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { StickerImage, StickerSkeleton } from '../stickers/sticker-image';
 import { stickerCountText } from './pack-texts';
 
+/** Positions of the stickers that preview a pack. */
 const SLOTS = [0, 1, 2, 3, 4];
 
 interface CatalogEntryProps {

@@ -27,6 +27,7 @@ export function useNewSticker() {
   const [isSaving, setSaving] = useState(false);
   const releaseGuard = useUnsavedScreenGuard(image !== null || packTitle.trim() !== '');
 
+  /** Returns false if the user picked nothing. */
   const pickStickerPhoto = async () => {
     const picked = await pickSquareImage().catch(() => null); // an unreadable image counts as not chosen
     if (!picked) return false;

@@ -5,5 +5,5 @@ import { useQuery } from '@/ui/use-query';
 export const useRefreshPacks = () =>
   useQuery('packs', async () => {
     const { refresh } = useStickersStore.getState();
-    if (!(await refresh(true))) throw new Error('the server does not respond');
+    if (!(await refresh(/* force */ true))) throw new Error('the server does not respond');
   });

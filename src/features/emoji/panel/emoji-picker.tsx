@@ -20,6 +20,8 @@ const TAB_BAR_CLEARANCE = 54;
 const BAR_ANIMATION_MS = 200;
 /** A search field that takes the focus while the panel opens does not expand it. */
 const OPENING_MS = 800;
+/** Estimated part of the window that the keyboard covers. */
+const KEYBOARD_HEIGHT_FRACTION = 0.55;
 
 const TABS: readonly { tab: EmojiPanelTab; label: string }[] = [
   { tab: 'emoji', label: 'Эмодзи' },
@@ -71,15 +73,16 @@ function TabbedPanel(props: EmojiPickerProps & Required<Pick<EmojiPickerProps, '
     hiddenProgress.set(withTiming(expanded ? 1 : 0, { duration: BAR_ANIMATION_MS }));
   }, [expanded, scroll, hiddenProgress]);
 
-  const handleSearchFocus = (focused: boolean) => {
+  const expandOnFocus = (focused: boolean) => {
     if (focused && isOver(openedAt, OPENING_MS)) setExpanded(true);
   };
   const listProps = {
     bottomPad,
     bottomInset,
     onScrollY(offset: number) {
-      const change = scroll.handleScroll(offset, tab !== 'emoji' && !expanded);
-      if (change) setBarHidden(change === 'hide');
+      const canExpand = tab !== 'emoji' && !expanded;
+      const barChange = scroll.handleScroll(offset, canExpand);
+      if (barChange) setBarHidden(barChange === 'hide');
     },
   };
   const draggableListProps = {
@@ -88,7 +91,7 @@ function TabbedPanel(props: EmojiPickerProps & Required<Pick<EmojiPickerProps, '
     onScrollRelease: () => {
       if (scroll.endDrag() && !expanded) setExpanded(true);
     },
-    onSearchFocusChange: handleSearchFocus,
+    onSearchFocusChange: expandOnFocus,
   };
   const selectTab = (newTab: EmojiPanelTab) => {
     scroll.resetOffset();
@@ -109,7 +112,7 @@ function TabbedPanel(props: EmojiPickerProps & Required<Pick<EmojiPickerProps, '
           {...listProps}
           fade
           onSelect={onSelect}
-          onSearchFocusChange={(focused) => (focused ? handleSearchFocus(true) : setExpanded(false))}
+          onSearchFocusChange={(focused) => (focused ? expandOnFocus(true) : setExpanded(false))}
         />
       ) : null}
       {tab === 'gif' ? <GifPicker {...draggableListProps} onSelect={onSelectGif} /> : null}
@@ -163,7 +166,9 @@ function useBottomPad(expanded: boolean, bottomInset: number): number {
       for (const subscription of subscriptions) subscription.remove();
     };
   }, []);
-  return expanded && hasKeyboard ? Math.round(0.55 * height) : bottomInset + TAB_BAR_CLEARANCE;
+  return expanded && hasKeyboard
+    ? Math.round(KEYBOARD_HEIGHT_FRACTION * height)
+    : bottomInset + TAB_BAR_CLEARANCE;
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -48,7 +48,7 @@ test('an emoji in two categories is found once', () => {
 test.each([
   [392, { columns: 5, cell: 76 }],
   [840, { columns: 8, cell: 103 }],
-])('a list %d wide has stickers of a matching size', (width, grid) => {
+])('a list %d wide has the sticker grid %o', (width, grid) => {
   expect(stickerGrid(width)).toEqual(grid);
 });
 
@@ -61,6 +61,7 @@ const pack = (id: string, count: number): StickerPack => ({
   stickerCount: count,
   isOwn: false,
 });
+/** Describes a row by its number of stickers, after a "+" if the row starts with the tile for creating one. */
 const describeStickerEntry = (entry: StickerListEntry) => {
   if (entry.kind === 'row') return `${entry.create ? '+' : ''}${entry.stickers.length}`;
   if (entry.kind === 'header') return entry.title;

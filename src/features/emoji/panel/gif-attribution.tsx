@@ -7,6 +7,8 @@ import { settings } from '@/settings';
 const TABS_CLEARANCE = 52;
 const TABS_AND_PILL_WIDTH = 500;
 const PILL_HEIGHT = 24;
+/** How far the attribution extends into the system area at the bottom. */
+const SYSTEM_AREA_OVERLAP = 10;
 
 interface GifAttributionProps {
   bottomInset: number;
@@ -16,8 +18,9 @@ interface GifAttributionProps {
 
 /** Attribution that the GIF service requires. */
 export function GifAttribution({ bottomInset, width }: GifAttributionProps) {
-  const fitsAtBottom = width > TABS_AND_PILL_WIDTH || bottomInset - 10 >= PILL_HEIGHT;
-  const bottom = fitsAtBottom ? Math.max(4, bottomInset - 10) : bottomInset + TABS_CLEARANCE;
+  const loweredBottom = bottomInset - SYSTEM_AREA_OVERLAP;
+  const fitsAtBottom = width > TABS_AND_PILL_WIDTH || loweredBottom >= PILL_HEIGHT;
+  const bottom = fitsAtBottom ? Math.max(4, loweredBottom) : bottomInset + TABS_CLEARANCE;
   return (
     <Pressable
       accessibilityRole="link"

@@ -116,15 +116,16 @@ export function GifPicker(props: PanelTabProps<GifResult>) {
 }
 
 function buildGifEntries(gifs: GifResult[], recent: GifResult[], width: number): GifEntry[] {
-  const withKey = (prefix: string) => (row: GifRow, index: number) => ({
-    key: `${prefix}${row.items[0]?.id}-${index}`,
-    row,
-  });
-  const rows = layoutRows(gifs, width).map(withKey(''));
+  const buildRows = (items: GifResult[], keyPrefix: string) =>
+    layoutRows(items, width).map((row, index) => ({
+      key: `${keyPrefix}${row.items[0]?.id}-${index}`,
+      row,
+    }));
+  const rows = buildRows(gifs, '');
   if (recent.length === 0) return rows;
   return [
     { key: 'label-recent', label: 'Недавние' },
-    ...layoutRows(recent, width).map(withKey('recent-')),
+    ...buildRows(recent, 'recent-'),
     { key: 'label-popular', label: 'Популярные' },
     ...rows,
   ];

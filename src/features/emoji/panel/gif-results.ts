@@ -22,15 +22,15 @@ export function createGifResults() {
   }));
   let lastRequest = 0;
 
-  async function fetchPage(pos: string | null) {
+  async function fetchPage(cursor: string | null) {
     lastRequest += 1;
     const request = lastRequest;
     store.setState({ isLoading: true, hasFailed: false });
     try {
-      const page = await fetchGifs(store.getState().query, pos);
+      const page = await fetchGifs(store.getState().query, cursor);
       if (request !== lastRequest) return;
       store.setState(({ gifs }) => ({
-        gifs: pos ? appendNew(gifs, page.results) : page.results,
+        gifs: cursor ? appendNew(gifs, page.results) : page.results,
         next: page.next ?? null,
         isLoading: false,
       }));

@@ -5,7 +5,7 @@ import { layoutRows } from './gif-rows';
 const gif = (width: number, height: number) => ({ width, height }) as GifResult;
 const square = gif(200, 200);
 
-test.each<[string, number, GifResult[], [number[], number][]]>([
+test.each<[title: string, width: number, gifs: GifResult[], rows: [widths: number[], height: number][]]>([
   [
     'rows fill the width, the last one keeps its size',
     300,

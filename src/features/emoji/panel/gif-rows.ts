@@ -1,6 +1,9 @@
 import type { GifResult } from '@/model/types/stickers';
 
 const TARGET_HEIGHT = 110;
+/** GIFs outside these aspect ratios are cropped. */
+const MIN_ASPECT_RATIO = 0.4;
+const MAX_ASPECT_RATIO = 3;
 /** Gap between GIFs, and below each row. */
 export const GIF_GAP = 4;
 
@@ -12,7 +15,7 @@ export interface GifRow {
 }
 
 const naturalWidth = ({ width, height }: GifResult) =>
-  Math.min(3, Math.max(0.4, width / height)) * TARGET_HEIGHT;
+  Math.min(MAX_ASPECT_RATIO, Math.max(MIN_ASPECT_RATIO, width / height)) * TARGET_HEIGHT;
 
 const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0);
 
@@ -28,7 +31,7 @@ export function layoutRows(gifs: readonly GifResult[], width: number): GifRow[] 
     items.push(gif);
     const naturalWidths = items.map(naturalWidth);
     const scale = (width - GIF_GAP * (items.length - 1)) / sum(naturalWidths);
-    if (scale > 1) continue;
+    if (scale > 1) continue; // the row has space for another GIF
     rows.push({
       items,
       widths: naturalWidths.map((itemWidth) => itemWidth * scale),

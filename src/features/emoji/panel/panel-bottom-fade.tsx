@@ -10,6 +10,7 @@ export function PanelBottomFade({ bottomInset = 0 }: { bottomInset?: number }) {
   if (bottomInset <= 0) return null;
   const height = bottomInset / 2 + FADE_HEIGHT;
   const shade = (opacity: number) => translucent(surface, opacity);
+  // An S-curve from transparent to 70 %, which the rest of the area keeps.
   const quarter = FADE_HEIGHT / 4 / height;
   return (
     <LinearGradient

@@ -13,13 +13,25 @@ const drag = (offsets: number[], canExpand = true) => {
 };
 
 test.each([
-  ['into the list', [10, 20, 40], true, ['hide', 'hide', 'hide'], true],
-  ['that is too short to expand it', [10, 20], true, ['hide', 'hide'], false],
-  ['in small steps', [5, 11, 17, 23, 29], true, [null, null, null, null, null], false],
-  ['into the list, then back', [40, 80, 70], true, ['hide', 'hide', 'show'], false],
-  ['back to the top', [40, 0], true, ['hide', 'show'], false],
-  ['in a panel that cannot expand', [40, 80], false, ['hide', 'hide'], false],
-])('the panel responds to a drag %s', (_, offsets, canExpand, changes, expands) => {
+  [
+    'a drag into the list hides the buttons and expands the panel',
+    [10, 20, 40],
+    true,
+    ['hide', 'hide', 'hide'],
+    true,
+  ],
+  ['a short drag hides the buttons, but does not expand the panel', [10, 20], true, ['hide', 'hide'], false],
+  ['a drag in small steps changes nothing', [5, 11, 17, 23, 29], true, [null, null, null, null, null], false],
+  [
+    'a drag into the list and back shows the buttons again, and does not expand the panel',
+    [40, 80, 70],
+    true,
+    ['hide', 'hide', 'show'],
+    false,
+  ],
+  ['a drag back to the top shows the buttons again', [40, 0], true, ['hide', 'show'], false],
+  ['a drag in a panel that cannot expand only hides the buttons', [40, 80], false, ['hide', 'hide'], false],
+])('%s', (_, offsets, canExpand, changes, expands) => {
   expect(drag(offsets, canExpand)).toEqual(changes);
   expect(scroll.endDrag()).toBe(expands);
   expect(scroll.endDrag()).toBe(false);

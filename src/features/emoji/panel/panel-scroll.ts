@@ -44,7 +44,9 @@ export class PanelScroll {
     const step = offset - this.lastOffset;
     this.lastOffset = offset;
     const now = Date.now();
-    if (now < this.ignoreUntil || (!this.isDragged && now >= this.flingUntil)) return null;
+    const isResizing = now < this.ignoreUntil;
+    const isMovedByUser = this.isDragged || now < this.flingUntil;
+    if (isResizing || !isMovedByUser) return null;
     if (offset <= 0 || step < -MIN_STEP) {
       this.shouldExpand = false;
       return 'show';

@@ -36,13 +36,13 @@ export function StickerPicker(props: StickerPickerProps) {
   useRefreshPacks();
   const { recent, clearRecent } = useRecentStickers();
   const query = filter ?? debouncedText;
-  const { found, status } = useStickerSearch(query);
+  const { results, status } = useStickerSearch(query);
   const { width, measureProps } = useMeasuredWidth();
   const window = useWindowDimensions();
   const grid = stickerGrid(Math.round(width || window.width));
   const { columns } = grid;
   const entries = query
-    ? buildStickerSearchEntries(found, status, columns)
+    ? buildStickerSearchEntries(results, status, columns)
     : buildStickerEntries({ columns, recent, packs, loaded, unavailable, hasFailed });
 
   useEffect(() => {

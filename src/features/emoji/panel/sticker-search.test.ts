@@ -11,9 +11,9 @@ vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-let result: ReturnType<typeof useStickerSearch>;
+let latestSearch: ReturnType<typeof useStickerSearch>;
 function Search({ query }: { query: string }) {
-  result = useStickerSearch(query);
+  latestSearch = useStickerSearch(query);
   return null;
 }
 
@@ -36,7 +36,7 @@ test.each([
   const root = createRoot();
   await act(async () => root.render(createElement(Search, { query })));
   await act(async () => vi.advanceTimersByTimeAsync(100));
-  expect(result.status).toBe(status);
-  expect(result.found.stickers.map(({ id }) => id)).toEqual(ids);
+  expect(latestSearch.status).toBe(status);
+  expect(latestSearch.results.stickers.map(({ id }) => id)).toEqual(ids);
   await act(async () => root.unmount());
 });

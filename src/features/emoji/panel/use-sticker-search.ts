@@ -11,7 +11,7 @@ import { findInstalledStickers } from '../suggested-stickers';
 import type { StickerSearchResults } from './sticker-entries';
 
 /** Searches both services in parallel. Previous results stay until both have responded. */
-export function useStickerSearch(query: string): { found: StickerSearchResults; status: QueryStatus } {
+export function useStickerSearch(query: string): { results: StickerSearchResults; status: QueryStatus } {
   const packs = useStickersStore((state) => state.packs);
   const { status, value } = useQuery(query || null, () =>
     combineSearches([findServerStickers(query), findGifStickers(query)]),
@@ -19,5 +19,5 @@ export function useStickerSearch(query: string): { found: StickerSearchResults; 
   const [stickers = [], gifs = []] = value ?? [];
   // The user's own packs can be searched offline.
   const installed = status === 'error' ? findInstalledStickers(getStickerQueries(query), packs) : [];
-  return { found: { stickers: [...stickers, ...installed], gifs }, status };
+  return { results: { stickers: [...stickers, ...installed], gifs }, status };
 }

@@ -57,10 +57,10 @@ test.each([
   vi.advanceTimersByTime(delayMs);
   const displayedRuns = renderReactions(['3', '🎉']);
   expect(displayedRuns[0] !== 0).toBe(plays);
-  const before = displayedRuns[0];
+  const runAtStart = displayedRuns[0];
   advance(10_000);
   triggerReactionEffect('other', '🎉');
-  expect(displayedRuns[0]).toBe(before);
+  expect(displayedRuns[0]).toBe(runAtStart);
 });
 
 test('reactions of other users wait until the list has settled, and play only if in view', () => {

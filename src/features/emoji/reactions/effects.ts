@@ -65,7 +65,10 @@ function playQueued() {
   }
 }
 
-/** Plays reactions of other users once the list has settled, if their message is in view then. */
+/**
+ * Plays reactions of other users once the list has settled, if their message is in view then. A later call for
+ * the same message replaces the emoji of the earlier one.
+ */
 export function queueReactionEffectsUntilSettled(
   messageId: string,
   emojis: string[],

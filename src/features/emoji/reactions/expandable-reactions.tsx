@@ -18,7 +18,7 @@ interface ExpandableReactionsProps {
   gridHeight: number;
   expansion: PickerExpansion;
   ownEmoji: string | null;
-  /** Frequently used emoji that may appear although the grid does not offer them. */
+  /** Also allowed in the quick row, although the grid does not offer them, and preferred to the defaults. */
   extraReactions?: readonly string[];
   onReact(emoji: string): void;
 }

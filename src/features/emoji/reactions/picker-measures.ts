@@ -5,5 +5,9 @@ export const REACTION_ROW_HEIGHT = 56;
 /** Width of the quick row, if there is enough space. */
 export const REACTION_ROW_WIDTH = 322;
 
+const MIN_GRID_HEIGHT = 160;
+const MAX_GRID_HEIGHT = 260;
+
 /** Returns the height of the grid that opens below the quick row, given the free space there. */
-export const reactionGridHeight = (availableHeight: number) => Math.min(260, Math.max(160, availableHeight));
+export const reactionGridHeight = (availableHeight: number) =>
+  Math.min(MAX_GRID_HEIGHT, Math.max(MIN_GRID_HEIGHT, availableHeight));

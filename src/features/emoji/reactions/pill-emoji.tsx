@@ -24,6 +24,8 @@ const UNIVERSAL_EFFECT_MS = 1150;
 /** How long an effect stays after its animation has ended. */
 const EFFECT_REST_MS = 100;
 const EFFECT_SIZE = 120;
+/** Size of an emoji's image, relative to its size as text. */
+const IMAGE_SCALE = 1.25;
 
 interface ReactionPillEmojiProps {
   /** Empty while the message has no id. */
@@ -44,7 +46,7 @@ export function ReactionPillEmoji(props: ReactionPillEmojiProps) {
   const run = useReactionEffectRun(messageId, emoji, attachmentId);
   const images = useLazyValue(lazyReactionImages);
   const animations = images?.REACTION_ANIMATED_EMOJI[emoji];
-  const imageSize = Math.round(size * 1.25);
+  const imageSize = Math.round(size * IMAGE_SCALE);
   return (
     <View>
       <EmojiImage

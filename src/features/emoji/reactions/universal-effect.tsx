@@ -38,17 +38,18 @@ function useProgress(duration: number) {
 
 function Particle({ kind, index }: { kind: BurstKind; index: number }) {
   const variant = index % 2 ? 1 : 0;
-  const angle = ((index * 60 - 90) * Math.PI) / 180;
+  const degrees = (360 / PARTICLES.length) * index - 90; // the first one flies up
+  const angle = (degrees * Math.PI) / 180;
   const distance = variant ? 48 : 35;
   const progress = useProgress(PARTICLE_MS);
   const particleStyle = useAnimatedStyle(() => {
-    const p = progress.get();
+    const fraction = progress.get();
     return {
-      opacity: Math.min(1, 6 * p) * (1 - p),
+      opacity: Math.min(1, 6 * fraction) * (1 - fraction),
       transform: [
-        { translateX: Math.cos(angle) * distance * p },
-        { translateY: Math.sin(angle) * distance * p + 12 * p ** 2 },
-        { scale: 0.5 + 0.7 * Math.sin(Math.PI * p) },
+        { translateX: Math.cos(angle) * distance * fraction },
+        { translateY: Math.sin(angle) * distance * fraction + 12 * fraction ** 2 },
+        { scale: 0.5 + 0.7 * Math.sin(Math.PI * fraction) },
       ],
     };
   });
@@ -63,17 +64,17 @@ function Particle({ kind, index }: { kind: BurstKind; index: number }) {
 function Orbit({ kind }: { kind: BurstKind }) {
   const progress = useProgress(ORBIT_MS);
   const orbitStyle = useAnimatedStyle(() => {
-    const p = progress.get();
+    const fraction = progress.get();
     return {
-      opacity: Math.min(1, 8 * p) * (1 - p),
-      transform: [{ rotate: `${540 * p}deg` }, { scale: 0.75 + 0.3 * p }],
+      opacity: Math.min(1, 8 * fraction) * (1 - fraction),
+      transform: [{ rotate: `${540 * fraction}deg` }, { scale: 0.75 + 0.3 * fraction }],
     };
   });
   return (
     <Animated.View style={[styles.orbit, orbitStyle]}>
       {ORBIT_POSITIONS.map((position, index) => (
         <Text
-          key={position.left + position.top * 2}
+          key={`${position.left} ${position.top}`}
           style={[styles.star, position, { color: kind.colors[index % 2 ? 1 : 0] }]}
         >
           ✦

@@ -29,7 +29,7 @@ export async function loadLottie(url: string): Promise<LottieAnimation> {
   try {
     const animation = await newDownload;
     cache.set(url, animation);
-    if (cache.size > LOTTIE_CACHE_MAX) cache.delete([...cache.keys()][0]!);
+    if (cache.size > LOTTIE_CACHE_MAX) cache.delete([...cache.keys()][0]!); // the oldest
     return animation;
   } finally {
     loading.delete(url);

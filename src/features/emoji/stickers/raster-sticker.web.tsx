@@ -34,7 +34,8 @@ export function RasterSticker({ url, canFetch, onLoad, onError }: RasterStickerP
     const resizeObserver = new ResizeObserver(() => {
       const size = Math.ceil(Math.max(element.clientWidth, element.clientHeight) * window.devicePixelRatio);
       const cached = getCachedStill(url, size);
-      if (size <= drawnSize || !(cached || canFetch)) return;
+      const isAvailable = cached !== undefined || canFetch;
+      if (!isAvailable || size <= drawnSize) return;
       drawnSize = size;
       if (cached) draw(cached);
       else loadStill(url, size).then(draw, showFallback);

@@ -71,6 +71,7 @@ function LottieSticker({ uri, autoPlay = true, onLoad, onError, ...boxProps }: S
   const isPlaying = autoPlay && isAnimationEnabled && inView && (isInList || !isCovered);
   return (
     <StickerBox {...boxProps} box={box} isLoading={loadedUri !== uri}>
+      {/* Out of view, only cached animations keep their player. */}
       {animation && wasVisible && (inView || cachedLottie(uri)) ? (
         <LottiePlayer
           animation={animation}

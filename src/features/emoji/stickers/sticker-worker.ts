@@ -11,7 +11,7 @@ export interface DecodedSticker extends WorkerResponse {
 
 export type StickerFile =
   | { kind: 'animation'; bytes: Uint8Array }
-  /** Length of the longer side in pixels, unless the original is smaller. */
+  /** `side` is the length of the image's longer side in pixels, unless the original is smaller. */
   | { kind: 'picture'; file: Blob; side: number };
 
 /** Matches GIFs, and the markers of animated WebP and PNG files. */

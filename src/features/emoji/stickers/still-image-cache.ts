@@ -28,6 +28,7 @@ export async function loadStill(url: string, side: number): Promise<StillImage> 
   const response = await fetch(url);
   if (!response.ok) throw new Error(`${url}: ${response.status}`);
   const { picture: bitmap } = await decodeSticker({ kind: 'picture', file: await response.blob(), side });
+  // An animation has no still image at any size, so it is not loaded again for a larger one.
   const still = { side: bitmap ? side : Number.POSITIVE_INFINITY, bitmap };
   evict(url);
   stills.set(url, still);

@@ -44,7 +44,8 @@ test.each([
 });
 
 test('unpacks no more than the size stated in the file', () => {
-  const file = compress(`{"layers":[]}${'and more'.repeat(1000)}`);
-  new DataView(file.buffer, file.byteOffset).setUint32(file.length - 4, 13, true);
-  expect(unpackLottie(file)).toBe('{"layers":[]}');
+  const animation = '{"layers":[]}';
+  const file = compress(animation + 'and more'.repeat(1000));
+  new DataView(file.buffer, file.byteOffset).setUint32(file.length - 4, animation.length, true);
+  expect(unpackLottie(file)).toBe(animation);
 });

@@ -24,7 +24,7 @@ export function unpackLottie(bytes: Uint8Array): string {
 }
 
 function unpack(bytes: Uint8Array): Uint8Array {
-  const isCompressed = bytes[0] === 0x1f && bytes[1] === 0x8b;
+  const isCompressed = bytes[0] === 0x1f && bytes[1] === 0x8b; // gzip signature
   // A compressed file ends with its size, and no more than that is unpacked.
   const size = isCompressed
     ? new DataView(bytes.buffer, bytes.byteOffset + bytes.length - 4).getUint32(0, true)
@@ -33,7 +33,7 @@ function unpack(bytes: Uint8Array): Uint8Array {
   return isCompressed ? gunzipSync(bytes) : bytes;
 }
 
-/** Expressions are programs, and an endless one would stop every sticker. */
+/** Expressions are programs, stored as text in `x`. An endless one would stop every sticker. */
 function removeExpressions(value: unknown) {
   if (!isObject(value)) return;
   if (typeof value.x === 'string') delete value.x;

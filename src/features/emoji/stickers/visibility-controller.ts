@@ -1,6 +1,8 @@
 import { createListeners } from '@/tools/listeners';
 
+/** A list that has not moved for this long counts as stopped. */
 const IDLE_MS = 120;
+/** Interval of the notifications while the list keeps moving. */
 const DEADLINE_MS = 450;
 
 /** Notifies stickers that their list has moved. */
