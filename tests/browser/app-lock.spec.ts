@@ -146,8 +146,8 @@ interface MockState {
 function mockNotifications() {
   const mockState = window as unknown as MockState;
   Object.assign(mockState, { clockOffsetMs: 0, badge: 0, notifications: new Set() });
-  const now = Date.now;
-  Date.now = () => now() + mockState.clockOffsetMs;
+  const getRealTime = Date.now;
+  Date.now = () => getRealTime() + mockState.clockOffsetMs;
   class Notification {
     static permission = 'granted';
     constructor() {
@@ -164,7 +164,7 @@ function mockNotifications() {
   Object.assign(navigator, { setAppBadge, clearAppBadge: () => setAppBadge(0) });
 }
 
-/** Moves the tab's clock forward, by default far enough for the lock. */
+/** Moves the tab's clock forward, by default far enough to lock the app, which takes three minutes. */
 const advanceClock = (page: Page, minutes = 4) =>
   page.evaluate((ms) => {
     (window as unknown as MockState).clockOffsetMs += ms;
@@ -195,8 +195,8 @@ test('tabs lock together, and a PIN entered in one of them opens the same chats 
   await sendMessagesAs(baseURL, boris.username, anna.username, ['Привет']);
   await expect(chatRow(otherTab, 'Борис Ким')).toBeVisible();
   await sendMessagesAs(baseURL, boris.username, anna.username, ['Код от сейфа 4711']);
-  // A new tab reconnects once the server knows its device. A message that arrives at that moment only updates
-  // the badge.
+  // There may be only one notification for the two messages: a new tab reconnects once the server knows its
+  // device, and a message that arrives at that moment only updates the badge.
   const hasNotifications = async () => {
     const { badge, notifications } = await readNotifications(otherTab);
     return badge === 2 && notifications > 0;

@@ -38,6 +38,7 @@ test('theme, colour and a custom background photo apply immediately and survive 
   await colourArea.tap({ trial: true }); // waits until the sheet has stopped moving
   const box = (await colourArea.boundingBox())!;
   const { swipe } = await createFinger(marina);
+  // The finger leaves the area at the bottom, where all colours are black.
   await swipe({ x: box.x + 50, y: box.y + 50 }, { x: box.x + 5, y: box.y + box.height + 80 });
   const field = marina.getByLabel('Цвет', { exact: true });
   await expect(field).toHaveValue('#000000');
@@ -94,8 +95,8 @@ test('all colours follow the system theme, even while messages arrive', async ({
     await expect(composer(igor)).toBeVisible();
     expectedColours[colorScheme] = await readColours();
   }
-  for (const [part, colour] of expectedColours.light!.entries())
-    expect(colour).not.toBe(expectedColours.dark![part]);
+  for (const [index, lightColour] of expectedColours.light!.entries())
+    expect(lightColour).not.toBe(expectedColours.dark![index]);
   for (let round = 0; round < 20; round++) {
     const colorScheme = round % 2 ? 'dark' : 'light';
     await Promise.all([igor.emulateMedia({ colorScheme }), send(marina, `Сообщение ${round}`)]);
@@ -117,7 +118,7 @@ test('all screens show their title in the same position', async ({ page, baseURL
     const { x, y, height } = (await page.getByRole('heading', { name: title }).boundingBox())!;
     positions.push({ x, y, height });
   }
-  expect(positions).toEqual(positions.map(() => positions[0]));
+  for (const position of positions) expect(position).toEqual(positions[0]);
 });
 
 test('the background of the page is visible around the rounded corners of the tab bar', async ({
@@ -129,8 +130,10 @@ test('the background of the page is visible around the rounded corners of the ta
   const bar = page.getByRole('tablist').last();
   for (const name of ['Лента', 'Профиль', 'Контакты']) {
     await bar.getByRole('tab', { name }).click();
-    const { y } = (await bar.boundingBox())!;
-    const readColours = () =>
+    const { y: barTop } = (await bar.boundingBox())!;
+    const aboveBar = barTop - 1;
+    const besideCorner = barTop + 2;
+    const readBackgrounds = () =>
       page.evaluate(
         (positions) =>
           positions.map((y) => {
@@ -140,9 +143,9 @@ test('the background of the page is visible around the rounded corners of the ta
             }
             return element && getComputedStyle(element).backgroundColor;
           }),
-        [y - 1, y + 2],
+        [aboveBar, besideCorner],
       );
-    await expect.poll(async () => new Set(await readColours()).size).toBe(1);
+    await expect.poll(async () => new Set(await readBackgrounds()).size).toBe(1);
   }
 });
 
@@ -165,7 +168,7 @@ test('a space chip can be tapped across the full height of its strip, and its hi
   const globalSpace = page.getByRole('tab', { name: 'Глобальное пространство' });
   for (const chip of [page.getByRole('tab', { name: /^Пространство/ }), globalSpace]) {
     const { x, y, width } = (await chip.boundingBox())!;
-    await page.touchscreen.tap(x + width / 2, y - 3);
+    await page.touchscreen.tap(x + width / 2, y - 3); // above the chip, but still in the strip
     await expect(chip).toHaveAttribute('aria-selected', 'true');
   }
 

@@ -13,7 +13,7 @@ test('a blocked user cannot write to the user who blocked them until they are un
     .click();
   await marina
     .getByRole('button', { name: 'Меню', exact: true })
-    .and(marina.locator(':not([inert] *)'))
+    .and(marina.locator(':not([inert] *)')) // not in a covered screen
     .last()
     .click();
   await marina.getByText('Заблокировать', { exact: true }).click();

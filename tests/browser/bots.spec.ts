@@ -23,7 +23,7 @@ test('a user starts a bot, taps its buttons, queries it inline and watches it wr
   await button(page, 'Окно').click();
   await expect(page.getByText('Окно закрывается кнопкой')).toBeVisible();
   await button(page, 'ОК').click();
-  await expect(button(page, 'Подсказка')).toHaveCount(1);
+  await expect(button(page, 'Подсказка')).toHaveCount(1); // the bot got one message from the double click
 
   await input(page).click();
   await page.keyboard.type('@echo_demo_bot эй');
@@ -38,7 +38,7 @@ test('a user starts a bot, taps its buttons, queries it inline and watches it wr
   await expect(reply).toContainText('▍');
   await expect(reply).not.toContainText('▍');
   await expect(reply).toContainText('Так появились первые боты.');
-  expect(await draftRow?.evaluate((cell) => cell.isConnected)).toBe(true);
+  expect(await draftRow?.evaluate((row) => row.isConnected)).toBe(true);
 
   await button(page, '/hide').click();
   await expect(page.getByRole('textbox', { name: 'Сообщение' })).toBeVisible();

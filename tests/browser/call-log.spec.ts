@@ -22,7 +22,7 @@ test('dialling a number rings its owner or reports busy; calls stay in the log u
     signIn(borisPage, boris.email, boris.password),
   ]);
   await page.getByRole('button', { name: /Борис Громов/ }).click();
-  await expect(page.getByText('В сети')).toBeVisible(); // their window can ring now
+  await expect(page.getByText('В сети')).toBeVisible(); // from now on, calls ring in Boris's window
 
   await page.goto(`/calls/new?number=${encodeURIComponent(phone)}`);
   await button(page, 'Позвонить').click();
@@ -36,6 +36,7 @@ test('dialling a number rings its owner or reports busy; calls stay in the log u
   await button(page, 'Набрать номер').click();
   await button(page, '9').click();
   await page.keyboard.type('990005000');
+  // Replaces the 5.
   for (const key of [...Array(4).fill('ArrowLeft'), 'Backspace', '1']) await page.keyboard.press(key);
   await expect(page.getByPlaceholder('Номер телефона')).toHaveValue('+7 (999) 000-10-00');
   await page.keyboard.press('Enter');

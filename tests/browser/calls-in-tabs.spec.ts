@@ -31,12 +31,14 @@ async function findRingingTabs(tabs: Page[]): Promise<Page[]> {
     tabs.map((tab) =>
       tab.evaluate(async () => {
         const { analysers } = window as unknown as { analysers: AnalyserNode[] };
-        for (const end = Date.now() + 3000; Date.now() < end; ) {
+        const end = Date.now() + 3000;
+        while (Date.now() < end) {
           await new Promise((resolve) => setTimeout(resolve, 50));
           for (const analyser of analysers.filter(({ context }) => context.state === 'running')) {
             const samples = new Float32Array(analyser.fftSize);
             analyser.getFloatTimeDomainData(samples);
-            if (samples.some((sample) => Math.abs(sample) > 0.01)) return true;
+            const isAudible = samples.some((sample) => Math.abs(sample) > 0.01);
+            if (isAudible) return true;
           }
         }
         return false;
@@ -51,12 +53,12 @@ test('an incoming call rings in one tab, moves to the next when that tab is clos
   baseURL,
 }) => {
   const { igor, marina } = await createFriends(baseURL);
-  const [caller, first] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, WIDE)]);
-  const context = first.context();
+  const [caller, firstTab] = await Promise.all([openWindow(browser, WIDE), openWindow(browser, WIDE)]);
+  const context = firstTab.context();
   await context.addInitScript(measureAudio);
   await Promise.all([
     signIn(caller, igor.email, igor.password),
-    signIn(first, marina.email, marina.password),
+    signIn(firstTab, marina.email, marina.password),
   ]);
   const openTab = async () => {
     const tab = await context.newPage();
@@ -66,7 +68,7 @@ test('an incoming call rings in one tab, moves to the next when that tab is clos
   const tabs = [await openTab(), await openTab(), await openTab()];
   for (const tab of tabs) await chatRow(tab, 'Игорь Соколов').click();
   tabs.push(await openTab()); // not clicked yet: browsers block its audio until the test runs code in it
-  await first.close();
+  await firstTab.close();
 
   await caller.getByRole('button', { name: /Марина Ветрова/ }).click();
   await button(caller, 'Позвонить').click();
@@ -82,7 +84,8 @@ test('an incoming call rings in one tab, moves to the next when that tab is clos
   await answeringTab.evaluate(() => {
     const { mediaDevices } = navigator;
     mediaDevices.getUserMedia = async (constraints) => {
-      await new Promise((resolve) => addEventListener('allow', resolve)); // the browser's permission prompt
+      // The browser is asking for permission until the test dispatches this event.
+      await new Promise((resolve) => addEventListener('allow', resolve));
       return MediaDevices.prototype.getUserMedia.call(mediaDevices, constraints);
     };
   });

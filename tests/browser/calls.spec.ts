@@ -17,8 +17,9 @@ const measureLoudness = (page: Page) =>
     const analyser = context.createAnalyser();
     context.createMediaStreamSource(stream).connect(analyser);
     const samples = new Float32Array(analyser.fftSize);
+    const end = Date.now() + 1500;
     let loudest = 0;
-    for (const end = Date.now() + 1500; Date.now() < end && loudest < 0.01; ) {
+    while (Date.now() < end && loudest < 0.01) {
       await new Promise((resolve) => setTimeout(resolve, 20));
       analyser.getFloatTimeDomainData(samples);
       loudest = Math.max(loudest, ...samples.map(Math.abs));
@@ -34,16 +35,18 @@ const expectVideo = (page: Page) =>
   expect
     .poll(() =>
       page.evaluate(async () => {
+        // Only the other user's stream is also played as audio.
         const stream = document.querySelector('audio')?.srcObject;
         const video = [...document.querySelectorAll('video')].find(({ srcObject }) => srcObject === stream);
-        const before = video?.getVideoPlaybackQuality().totalVideoFrames ?? 0;
+        const countFrames = () => video?.getVideoPlaybackQuality().totalVideoFrames ?? 0;
+        const framesBefore = countFrames();
         await new Promise((resolve) => setTimeout(resolve, 300));
-        return (video?.getVideoPlaybackQuality().totalVideoFrames ?? 0) - before;
+        return countFrames() - framesBefore;
       }),
     )
     .toBeGreaterThan(1);
 
-/** Opens the chat of two users who are both online. */
+/** Opens the chat of two users, and waits until both are online. */
 async function openCallers(browser: Browser) {
   const people = await openFriends(browser);
   for (const page of [people.igor, people.marina]) await expect(page.getByText('В сети')).toBeVisible();
@@ -117,7 +120,10 @@ test('two users talk, see each other and keep chatting; the call appears in the 
   }
 });
 
-test('a call interrupts a recording for another user, and does not send it', async ({ browser, baseURL }) => {
+test('a call interrupts a voice or video message being recorded in another chat, and does not send it', async ({
+  browser,
+  baseURL,
+}) => {
   const { igor, marina, friends } = await openCallers(browser);
   const boris = await createUser(baseURL, { displayName: 'Борис Громов' });
   await sendMessagesAs(baseURL, boris.username, friends.marina.username, ['Расскажешь?']);
@@ -140,6 +146,7 @@ test('a call interrupts a recording for another user, and does not send it', asy
   };
 
   const microphone = await findCentreOf('Записать голосовое сообщение');
+  // The finger stays on the microphone button until the call rings.
   const ringing = Promise.withResolvers<void>();
   const recording = hold(microphone, ringing.promise);
   const timer = recordingTimer(marina);
@@ -202,7 +209,7 @@ test('calls can be cancelled, refused for lack of microphone access, or placed b
   ]);
   await Promise.all([expectAudible(igor), expectAudible(marina)]);
   await button(igor, 'Завершить').click();
-  await expect(button(igor, 'Перезвонить')).toHaveCount(3);
+  await expect(button(igor, 'Перезвонить')).toHaveCount(3); // the simultaneous calls count as one
 });
 
 test('a call survives a lost connection, and ends when one user reloads the page', async ({

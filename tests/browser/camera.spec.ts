@@ -38,9 +38,9 @@ test("the browser's back button ends a video recording only after confirmation",
 /** Lets tests unplug the microphone that the page is using. Runs in the page. */
 function mockUnplugging() {
   const { mediaDevices } = navigator;
-  const original = mediaDevices.getUserMedia.bind(mediaDevices);
+  const getRealStream = mediaDevices.getUserMedia.bind(mediaDevices);
   mediaDevices.getUserMedia = async (constraints) => {
-    const stream = await original(constraints);
+    const stream = await getRealStream(constraints);
     for (const track of stream.getAudioTracks()) {
       const unplugTrack = (event: Event) => {
         event.preventDefault();
@@ -53,7 +53,7 @@ function mockUnplugging() {
   };
 }
 
-/** Unplugs the microphone as soon as the page uses one. */
+/** Unplugs the microphone as soon as the page uses one: `dispatchEvent` returns false if that has worked. */
 const unplugMicrophone = (page: Page) =>
   expect
     .poll(() => page.evaluate(() => dispatchEvent(new Event('unplugged', { cancelable: true }))))

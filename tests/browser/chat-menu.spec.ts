@@ -3,7 +3,7 @@ import { openAs, WIDE } from './people.ts';
 import { test } from './test.ts';
 
 const OLD_MESSAGE = /Ключи от подвала/;
-/** The last message, which identifies their chat in both lists. */
+/** The last message of the chat, which identifies its row in the lists of both users. */
 const CHAT = /зайду в субботу/;
 
 async function choose(page: Page, ...labels: string[]) {
@@ -47,9 +47,11 @@ test('a chat is muted, and auto-delete removes messages for both users, includin
 
   await marina.setViewportSize({ width: 360, height: 740 });
   await choose(marina, 'Уведомления', 'Настроить');
-  const days = marina.getByRole('checkbox');
-  await expect(days.last()).toHaveText('Вс');
-  const tops = await days.evaluateAll((chips) => chips.map((chip) => chip.getBoundingClientRect().top));
+  const presetsAndDays = marina.getByRole('checkbox');
+  await expect(presetsAndDays.last()).toHaveText('Вс');
+  const tops = await presetsAndDays.evaluateAll((chips) =>
+    chips.map((chip) => chip.getBoundingClientRect().top),
+  );
   expect(new Set(tops).size).toBe(2); // the whole week in one row, below its presets
   await marina.keyboard.press('Escape');
 
@@ -58,7 +60,7 @@ test('a chat is muted, and auto-delete removes messages for both users, includin
   await expect(inChat(marina, /7 дней/)).toBeHidden();
   await expect(inChat(pyotr, /7 дней/)).toBeVisible();
 
-  // The profile also finds an archived chat.
+  // The settings of a chat can be changed in the other user's profile, even if the chat is archived.
   await marina
     .getByRole('button', { name: /Пётр Зимин/ })
     .last()

@@ -5,7 +5,7 @@ import { chatRow, composer, createFriends, createGroup, signIn, WIDE } from './p
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-test('comments follow edits of their post, close with it, and let the user copy an unsent draft', async ({
+test('comments show edits of their post and close when it is deleted or closed for comments, and an unsent draft can be copied', async ({
   browser,
   baseURL,
 }) => {
@@ -54,7 +54,7 @@ test('comments follow edits of their post, close with it, and let the user copy 
 });
 
 /** Creates a channel whose posts can be commented on. */
-async function newChannel(baseURL: string | undefined, posts: string[]) {
+async function createChannel(baseURL: string | undefined, posts: string[]) {
   const { igor, marina } = await createFriends(baseURL);
   const callApi = <Result>(method: string, path: string, body: object) =>
     callApiAs<Result>(baseURL, igor.username, method, `/conversations/${path}`, body);
@@ -73,7 +73,7 @@ test('scrolling down a channel marks the posts passed as read, but not the ones 
   baseURL,
 }) => {
   const posts = Array.from({ length: 60 }, (_, index) => `Река ${index + 1}`);
-  const { marina } = await newChannel(baseURL, posts);
+  const { marina } = await createChannel(baseURL, posts);
   const page = await openWindow(browser, WIDE);
   await signIn(page, marina.email, marina.password);
   const chat = chatRow(page, 'Река 60');
@@ -81,18 +81,19 @@ test('scrolling down a channel marks the posts passed as read, but not the ones 
     Number(/\d+/.exec((await chat.getByLabel(/^Непрочитанных/).getAttribute('aria-label'))!));
   await chat.click();
   await expect.poll(readUnreadCount).toBeLessThan(60);
-  const before = await readUnreadCount();
+  const countBeforeScrolling = await readUnreadCount();
   const timeline = page.getByRole('log');
   await timeline.hover();
   await page.mouse.wheel(0, 2500);
-  await expect.poll(readUnreadCount).toBeLessThan(before);
+  await expect.poll(readUnreadCount).toBeLessThan(countBeforeScrolling);
   const firstPostBelow = await timeline.evaluate((log) => {
     const { bottom } = log.getBoundingClientRect();
     const rows = [...log.querySelectorAll('[data-entry]')];
     const firstBelow = rows.find((row) => row.getBoundingClientRect().top > bottom);
     return Number(/Река (\d+)/.exec(firstBelow!.textContent)![1]);
   });
-  expect(await readUnreadCount()).toBeGreaterThanOrEqual(posts.length - firstPostBelow + 1);
+  const postsBelow = posts.length - firstPostBelow + 1;
+  expect(await readUnreadCount()).toBeGreaterThanOrEqual(postsBelow);
 
   await timeline.focus();
   const readToEnd = async () => {
@@ -103,7 +104,7 @@ test('scrolling down a channel marks the posts passed as read, but not the ones 
 });
 
 test('a channel reader sees why comments cannot be opened', async ({ browser, baseURL }) => {
-  const { marina } = await newChannel(baseURL, ['Вода спала']);
+  const { marina } = await createChannel(baseURL, ['Вода спала']);
   const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Вода спала').tap();

@@ -47,8 +47,8 @@ test('keyboard shortcuts style text and undo changes, and messages are sent as t
 test('Ctrl+Z also undoes on a German keyboard, where Z and Y are swapped', async ({ page }) => {
   const keyboard = await page.context().newCDPSession(page);
   await page.keyboard.type('ja');
-  const key = { key: 'z', code: 'KeyY', windowsVirtualKeyCode: 90, modifiers: 2 };
-  await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
+  const ctrlZ = { key: 'z', code: 'KeyY', windowsVirtualKeyCode: 90, modifiers: 2 };
+  await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...ctrlZ });
   expect((await readText(page)).trim()).toBe('');
 });
 
@@ -187,8 +187,8 @@ test('a draft survives switching chats and editing a message; a rejected edit is
   page,
 }) => {
   await send(page, 'Сообщение с опечатк');
-  const sent = log(page).getByRole('article').filter({ hasText: 'Сообщение с опечатк' });
-  await expect(sent.getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
+  const sentMessage = log(page).getByRole('article').filter({ hasText: 'Сообщение с опечатк' });
+  await expect(sentMessage.getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
   await page.keyboard.type('Начатая мысль');
   await log(page).getByText('Привет!').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Ответить' }).click();
@@ -263,13 +263,13 @@ test('code that is cut and pasted keeps its indentation', async ({ page }) => {
 
 test('an unfinished edit survives a reload, and so does the reply draft behind it', async ({ page }) => {
   await send(page, 'Опечатк');
-  const sent = log(page).getByRole('article').filter({ hasText: 'Опечатк' });
-  await expect(sent.getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
+  const sentMessage = log(page).getByRole('article').filter({ hasText: 'Опечатк' });
+  await expect(sentMessage.getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
   await log(page).getByText('Привет!').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Ответить' }).click();
   await expect(composer(page)).toBeFocused();
   await page.keyboard.type('Начатая мысль');
-  await sent.click({ button: 'right' });
+  await sentMessage.click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Изменить' }).click();
   await expect(composer(page)).toHaveText('Опечатк');
   await expect(page.getByRole('button', { name: 'Не отвечать' })).toHaveCount(0);
@@ -287,11 +287,11 @@ test('an unfinished edit survives a reload, and so does the reply draft behind i
  * storage.
  */
 async function reopenDiscardedTab(page: Page): Promise<Page> {
-  const stored = await page.evaluate(() => Object.entries(sessionStorage));
+  const storedEntries = await page.evaluate(() => Object.entries(sessionStorage));
   const newTab = await page.context().newPage();
   await newTab.addInitScript((entries) => {
     for (const [key, value] of entries) sessionStorage.setItem(key, value);
-  }, stored);
+  }, storedEntries);
   await page.close();
   await newTab.goto('/chats');
   await newTab.getByRole('button', { name: /Марина Ветрова/ }).click();
@@ -301,15 +301,15 @@ async function reopenDiscardedTab(page: Page): Promise<Page> {
 test('a draft is restored after the browser discards a hidden tab, unless it was sent', async ({ page }) => {
   await page.keyboard.type('Начатая мысль');
   await setVisibility(page, 'hidden');
-  const second = await reopenDiscardedTab(page);
-  await expect(composer(second)).toHaveText('Начатая мысль');
-  await setVisibility(second, 'hidden');
-  await setVisibility(second, 'visible');
-  await composer(second).press('Enter');
-  await expect(log(second).getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
-  const third = await reopenDiscardedTab(second);
-  await expect(log(third).getByText('Начатая мысль')).toBeVisible();
-  expect((await readText(third)).trim()).toBe('');
+  const secondTab = await reopenDiscardedTab(page);
+  await expect(composer(secondTab)).toHaveText('Начатая мысль');
+  await setVisibility(secondTab, 'hidden');
+  await setVisibility(secondTab, 'visible');
+  await composer(secondTab).press('Enter');
+  await expect(log(secondTab).getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
+  const thirdTab = await reopenDiscardedTab(secondTab);
+  await expect(log(thirdTab).getByText('Начатая мысль')).toBeVisible();
+  expect((await readText(thirdTab)).trim()).toBe('');
 });
 
 test('the caption of a photo can be removed', async ({ page }) => {
@@ -317,13 +317,13 @@ test('the caption of a photo can be removed', async ({ page }) => {
   await composer(page).click();
   await page.keyboard.type('Лишнее');
   await page.keyboard.press('Enter');
-  const sent = log(page).getByRole('article').filter({ hasText: 'Лишнее' });
-  await expect(sent.getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
-  await sent.getByText('Лишнее').click({ button: 'right' });
+  const messageWithCaption = log(page).getByRole('article').filter({ hasText: 'Лишнее' });
+  await expect(messageWithCaption.getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
+  await messageWithCaption.getByText('Лишнее').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Изменить' }).click();
   await expect(composer(page)).toHaveText('Лишнее');
   await page.keyboard.press('Control+A');
   await page.keyboard.press('Delete');
   await page.keyboard.press('Enter');
-  await expect(sent).toHaveCount(0);
+  await expect(messageWithCaption).toHaveCount(0);
 });

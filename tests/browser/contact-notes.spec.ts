@@ -29,7 +29,7 @@ test('a contact gets a name and a note, which survives a failed save, and is fou
   await expect(igor.getByText('Возит верёвки')).toBeVisible();
 
   await igor.getByRole('button', { name: /QR/ }).last().click();
-  // Screen readers skip everything drawn behind the code.
+  // For screen readers, the code is the first image: they skip the wallpaper behind it.
   await expect(igor.getByRole('dialog').getByRole('img').first()).toHaveAccessibleName(/^QR-код/);
   const download = igor.waitForEvent('download');
   await igor.getByRole('button', { name: 'Скачать' }).click();
@@ -48,8 +48,8 @@ test('a contact gets a name and a note, which survives a failed save, and is fou
   await expect(igor.getByText('Возит верёвки')).toBeVisible();
 });
 
-for (const place of ['on screen', 'behind a chat']) {
-  test(`an unsaved contact note ${place} disappears when the session is ended on another device`, async ({
+for (const position of ['on screen', 'behind a chat']) {
+  test(`an unsaved contact note ${position} disappears when the session is ended on another device`, async ({
     page,
     baseURL,
   }) => {
@@ -62,7 +62,7 @@ for (const place of ['on screen', 'behind a chat']) {
     await page.getByText('Изменить контакт').click();
     const note = page.getByPlaceholder('Заметку видите только Вы');
     await note.fill('Возит верёвки');
-    if (place === 'behind a chat') {
+    if (position === 'behind a chat') {
       // As if the user had clicked a notification of the group.
       await page.evaluate((conversationId) => {
         const notification = { id: 'notification', data: { conversationId } };

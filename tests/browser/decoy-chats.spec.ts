@@ -5,7 +5,10 @@ import { test } from './test.ts';
 
 const REAL_DATA = /Борис|4711/;
 
-/** URLs that the back button, a bookmark or a link may still open after a real session. */
+/**
+ * URLs that the back button, a bookmark or a link may still open after a real session. CHAT stands for
+ * the ID of the real chat, and PERSON for that of the other user in it.
+ */
 const PATHS = [
   ...['chats', 'feed', 'calls', 'contacts', 'profile', 'chats/archived', 'chats/secret', 'chats/new-group'],
   ...['profile/spaces', 'profile/blocked', 'profile/devices', 'profile/storage', 'profile/secretaries'],
@@ -54,14 +57,16 @@ test('behind the decoy PIN, chats behave like any others, and nothing real is vi
     ]).replace(/"(lastSeenAt|isOnline|updatedAt)":[^,}]*/g, '');
   await page.goto('/profile/security');
   await setPins(page, anna.password, '1234', '9876');
-  const before = await readServerState();
+  const initialServerState = await readServerState();
 
   await page.goto('/chats');
   await typePin(page, '9876');
   const decoyChats = chatRow(page, '').filter({ hasText: /Игорь|Ольга|Марина/ });
   await expect(decoyChats.first()).toBeVisible();
   const typeErrors: string[] = [];
-  page.on('console', (message) => message.text().includes('TypeError') && typeErrors.push(message.text()));
+  page.on('console', (message) => {
+    if (message.text().includes('TypeError')) typeErrors.push(message.text());
+  });
   for (const path of PATHS) {
     await openPage(page, `/${path.replace('CHAT', chatId).replace('PERSON', boris.userId)}`);
     expect(await page.locator('body').innerText(), path).not.toMatch(REAL_DATA);
@@ -83,13 +88,13 @@ test('behind the decoy PIN, chats behave like any others, and nothing real is vi
   await muteChat(page);
   await page.goBack();
 
-  // The chat list is updated, and its search finds text from the chat.
+  // In the list, every chat but this one still ends with such a reply. The search finds text from this chat.
   await expect(decoyChats.filter({ hasText: /Договорились|Принято|С удовольствием/ })).toHaveCount(
     chatCount - 1,
   );
   await page.getByPlaceholder('Поиск чатов').fill(word);
   await expect(page.getByRole('button', { name: new RegExp(word) })).toBeVisible();
-  expect(await readServerState()).toBe(before);
+  expect(await readServerState()).toBe(initialServerState);
 
   await page.reload();
   await typePin(page, '1234');

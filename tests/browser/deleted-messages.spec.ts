@@ -21,7 +21,9 @@ async function createMarinasChat(pageUrl: string | undefined, kind: 'chat' | 'fe
   const callApi = <Result>(method: string, path: string, body?: object) =>
     callApiAs<Result>(pageUrl, marina.username, method, path, body);
   await callApi('POST', `/contacts/${igor.userId}`);
-  const chat = await callApi<{ conversation: { id: string } }>('POST', '/conversations/direct', igor);
+  const chat = await callApi<{ conversation: { id: string } }>('POST', '/conversations/direct', {
+    userId: igor.userId,
+  });
   const feed = await callApi<{ conversationId: string }>('POST', '/feed/my', {});
   const chatId = kind === 'chat' ? chat.conversation.id : feed.conversationId;
   const path = `/conversations/${chatId}/messages`;

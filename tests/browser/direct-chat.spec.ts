@@ -21,7 +21,8 @@ test('two users see each other typing, sending and reading', async ({ browser })
   await expect(marina.getByRole('log').getByText('Всегда!')).toBeVisible();
   await expect(igor.getByRole('log').getByLabel('Прочитано').last()).toBeVisible();
   await expect(chatRow(igor, 'Марина Ветрова').getByLabel('Прочитано')).toBeVisible();
-  await expect(igor.getByText('Вы: Всегда!')).toHaveCount(0); // it must not be found or copied twice
+  // Announcements do not stay on the page: users would find and copy the text of the message twice.
+  await expect(igor.getByText('Вы: Всегда!')).toHaveCount(0);
 });
 
 test('a chat that is pressed but not opened is not marked as read', async ({ browser }) => {
@@ -31,24 +32,24 @@ test('a chat that is pressed but not opened is not marked as read', async ({ bro
   await expect(row).toBeVisible();
   await send(igor, 'Ты тут?');
   await expect(row).toContainText('Ты тут?');
-  const newest = igor.getByRole('log').locator('[data-index]').last();
+  const newestMessage = igor.getByRole('log').locator('[data-index]').last();
   const pressAndLeave = async () => {
     await row.hover();
     await marina.mouse.down();
     await marina.waitForTimeout(200); // the chat is being rendered, out of view
-    await marina.mouse.move(200, 700);
+    await marina.mouse.move(200, 700); // off the row
     await marina.mouse.up();
   };
   await pressAndLeave();
   await marina.waitForTimeout(1500); // a read receipt would be sent immediately
-  await expect(newest.getByLabel('Отправлено')).toBeVisible();
+  await expect(newestMessage.getByLabel('Отправлено')).toBeVisible();
   await expect(marina).toHaveURL(/chats$/);
 
   const { x, y } = (await row.boundingBox())!;
   await pressAndLeave();
   await marina.mouse.click(x + 150, y + 30); // a click right after that counts
   await expect(marina.getByRole('log').getByText('Ты тут?')).toBeInViewport();
-  await expect(newest.getByLabel('Прочитано')).toBeVisible();
+  await expect(newestMessage.getByLabel('Прочитано')).toBeVisible();
   await send(marina, 'Да!');
   await expect(igor.getByRole('log').getByText('Да!')).toBeVisible();
 });

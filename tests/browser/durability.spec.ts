@@ -46,19 +46,19 @@ test('two tabs work side by side, and messages written in them survive a crash o
   baseURL,
 }) => {
   const { context, page } = await openNewChat(browser, baseURL);
-  const second = await context.newPage();
-  await second.goto('/chats');
-  await openChat(second);
-  await send(second, 'Из второй вкладки');
+  const secondTab = await context.newPage();
+  await secondTab.goto('/chats');
+  await openChat(secondTab);
+  await send(secondTab, 'Из второй вкладки');
   await expect(findMessage(page, 'Из второй вкладки')).toBeVisible();
 
   await context.route('**/messages', (route) => route.abort());
   await send(page, 'Не ушло из первой');
-  await send(second, 'Не ушло из второй');
+  await send(secondTab, 'Не ушло из второй');
   await expect(findMessage(page, 'Не ушло из первой')).toBeVisible();
-  await expect(findMessage(second, 'Не ушло из второй')).toBeVisible();
+  await expect(findMessage(secondTab, 'Не ушло из второй')).toBeVisible();
   const newTab = await context.newPage();
-  for (const tab of [page, second]) {
+  for (const tab of [page, secondTab]) {
     await crash(tab);
     await tab.close();
   }
@@ -103,20 +103,20 @@ test('a tab that the browser freezes hands the database files to another one, an
   baseURL,
 }) => {
   const { context, page } = await openNewChat(browser, baseURL);
-  const second = await openAnotherTab(context);
-  await expect(findMessage(second, 'Привет!')).toBeVisible();
+  const secondTab = await openAnotherTab(context);
+  await expect(findMessage(secondTab, 'Привет!')).toBeVisible();
   const findDatabaseTab = () =>
-    second.evaluate(async () => {
+    secondTab.evaluate(async () => {
       const { held = [] } = await navigator.locks.query();
       return held.find(({ name }) => name === 'kestrup-databases')?.clientId ?? null;
     });
   const previousTab = await findDatabaseTab();
   await page.evaluate(() => document.dispatchEvent(new Event('freeze')));
   await expect.poll(findDatabaseTab).not.toBe(previousTab);
-  await send(second, 'Пока первая спит');
+  await send(secondTab, 'Пока первая спит');
   await page.evaluate(() => document.dispatchEvent(new Event('resume')));
   await send(page, 'Первая проснулась');
-  for (const tab of [page, second]) {
+  for (const tab of [page, secondTab]) {
     for (const text of ['Пока первая спит', 'Первая проснулась'])
       await expect(findMessage(tab, text)).toHaveCount(1);
   }
@@ -150,7 +150,8 @@ test('the app opens next to a tab of an older version, and takes over the databa
   await context.route('**/messages', (route) => route.abort());
   await send(tab, 'Между двумя версиями');
   await expect(findMessage(tab, 'Между двумя версиями')).toBeVisible();
-  // Before it waits for this lock, the tab assumes that the files belong to a page that is just closing.
+  // At first the tab assumes that a closing page still has the files, and retries. It waits for this lock once
+  // it has noticed the older version.
   const isWaiting = () =>
     tab.evaluate(async () => {
       const { pending = [] } = await navigator.locks.query();
@@ -206,14 +207,14 @@ test('two tabs stay up to date even if one is closed and opened again while mess
     return sendMessagesAs(baseURL, boris.username, anna.username, texts);
   };
   await sendMessages(0, 100);
-  const first = await openAnotherTab(context);
-  await expect(first.getByRole('log')).toContainText('Строка');
-  await first.close({ runBeforeUnload: true });
+  const firstTab = await openAnotherTab(context);
+  await expect(firstTab.getByRole('log')).toContainText('Строка');
+  await firstTab.close({ runBeforeUnload: true });
   const messagesSent = sendMessages(100, 400);
-  const second = await openAnotherTab(context);
+  const secondTab = await openAnotherTab(context);
   await messagesSent;
-  await send(second, 'Всё дошло');
-  for (const tab of [page, second]) await expect(chatRow(tab, 'Борис Лунин')).toContainText('Всё дошло');
+  await send(secondTab, 'Всё дошло');
+  for (const tab of [page, secondTab]) await expect(chatRow(tab, 'Борис Лунин')).toContainText('Всё дошло');
 });
 
 test('messages that a closed second tab could not send are sent by the first one', async ({
@@ -221,12 +222,12 @@ test('messages that a closed second tab could not send are sent by the first one
   baseURL,
 }) => {
   const { context, page } = await openNewChat(browser, baseURL);
-  const second = await openAnotherTab(context);
-  await expect(findMessage(second, 'Привет!')).toBeVisible();
+  const secondTab = await openAnotherTab(context);
+  await expect(findMessage(secondTab, 'Привет!')).toBeVisible();
   await context.setOffline(true);
-  await send(second, 'Из закрытой вкладки');
-  await expect(findMessage(second, 'Из закрытой вкладки')).toBeVisible();
-  await second.close();
+  await send(secondTab, 'Из закрытой вкладки');
+  await expect(findMessage(secondTab, 'Из закрытой вкладки')).toBeVisible();
+  await secondTab.close();
   await context.setOffline(false);
   await expect(findMessage(page, 'Из закрытой вкладки')).toHaveCount(1);
   await expect(page.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
@@ -237,31 +238,33 @@ test('messages of closed tabs are sent by the remaining one, which shares its da
   baseURL,
 }) => {
   const { boris, context, page } = await openNewChat(browser, baseURL);
-  const second = await openAnotherTab(context);
-  const third = await openAnotherTab(context);
-  const written = new Map([
+  const secondTab = await openAnotherTab(context);
+  const thirdTab = await openAnotherTab(context);
+  const textsByTab = new Map([
     [page, 'Из первой вкладки'],
-    [third, 'Из третьей вкладки'],
+    [thirdTab, 'Из третьей вкладки'],
   ]);
-  for (const tab of [second, third]) await expect(findMessage(tab, 'Привет!')).toBeVisible();
+  for (const tab of [secondTab, thirdTab]) await expect(findMessage(tab, 'Привет!')).toBeVisible();
   await context.setOffline(true);
-  for (const [tab, text] of written) {
+  for (const [tab, text] of textsByTab) {
     await send(tab, text);
     await expect(findMessage(tab, text)).toBeVisible();
     await tab.close();
   }
   await context.setOffline(false);
-  for (const text of written.values()) await expect(findMessage(second, text)).toHaveCount(1);
+  for (const text of textsByTab.values()) await expect(findMessage(secondTab, text)).toHaveCount(1);
   const borisPage = await browser.newPage({ baseURL });
   await signIn(borisPage, boris.email, boris.password);
   await borisPage.getByRole('button', { name: /Анна Белова/ }).click();
-  for (const text of written.values()) await expect(findMessage(borisPage, text)).toHaveCount(1);
-  await expect(second.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
+  for (const text of textsByTab.values()) await expect(findMessage(borisPage, text)).toHaveCount(1);
+  await expect(secondTab.getByRole('log').getByLabel('Отправляется')).toHaveCount(0);
 
-  const next = await openAnotherTab(context);
-  await expect(findMessage(next, 'Из первой вкладки')).toHaveCount(1);
-  const held = await next.evaluate(async () => (await navigator.locks.query()).held!.map(({ name }) => name));
-  expect(held).toContain('kestrup-databases');
+  const nextTab = await openAnotherTab(context);
+  await expect(findMessage(nextTab, 'Из первой вкладки')).toHaveCount(1);
+  const heldLocks = await nextTab.evaluate(async () =>
+    (await navigator.locks.query()).held!.map(({ name }) => name),
+  );
+  expect(heldLocks).toContain('kestrup-databases');
 });
 
 // Only a browser with a real profile folder stores large records as files.
@@ -274,13 +277,13 @@ test('the app opens even if a large database copy is stored next to its own data
     const page = await (await killable.start()).contexts()[0]!.newPage();
     await signIn(page, anna.email, anna.password, new URL('/login', baseURL).href);
     await page.evaluate(async (userId) => {
-      const opening = indexedDB.open('kestrup');
-      await new Promise((resolve) => Object.assign(opening, { onsuccess: resolve }));
-      const writing = opening.result.transaction('database-images', 'readwrite');
+      const openRequest = indexedDB.open('kestrup');
+      await new Promise((resolve) => Object.assign(openRequest, { onsuccess: resolve }));
+      const transaction = openRequest.result.transaction('database-images', 'readwrite');
       const name = `brantlow-${userId}.db-kept`;
-      writing.objectStore('database-images').put(new Uint8Array(20_000_000), name);
-      await new Promise((resolve) => Object.assign(writing, { oncomplete: resolve }));
-      opening.result.close();
+      transaction.objectStore('database-images').put(new Uint8Array(20_000_000), name);
+      await new Promise((resolve) => Object.assign(transaction, { oncomplete: resolve }));
+      openRequest.result.close();
     }, anna.userId);
     await page.reload();
     await page.getByRole('button', { name: /Уведомления/ }).click();
@@ -295,15 +298,15 @@ test('a file from a second tab that was closed during the upload still arrives',
   baseURL,
 }) => {
   const { boris, context, page } = await openNewChat(browser, baseURL);
-  const second = await openAnotherTab(context);
+  const secondTab = await openAnotherTab(context);
   let isUploadBlocked = true;
-  const started = new Promise<void>((resolve) => {
+  const uploadStarted = new Promise<void>((resolve) => {
     void context.route(/\/storage\//, (route) => (isUploadBlocked ? resolve() : route.continue()));
   });
-  await pickFiles(second, { 'план.txt': 'Котелок' });
-  await second.keyboard.press('Enter');
-  await started;
-  await second.close({ runBeforeUnload: true });
+  await pickFiles(secondTab, { 'план.txt': 'Котелок' });
+  await secondTab.keyboard.press('Enter');
+  await uploadStarted;
+  await secondTab.close({ runBeforeUnload: true });
   isUploadBlocked = false;
   await page.reload();
   const borisPage = await browser.newPage({ baseURL });
@@ -350,9 +353,10 @@ test('the app starts offline, and messages written offline are sent later', asyn
   const { boris, context, page } = await openNewChat(browser, baseURL, { serviceWorkers: 'allow' });
   await expect(findMessage(page, 'Привет!')).toBeVisible();
   await page.evaluate(() => navigator.serviceWorker.ready);
-  const licences = await context.newPage();
-  await licences.goto('/licenses.txt');
-  await expect(licences.getByText('react-native-web')).toBeVisible();
+  // The service worker must not answer with the app here, as it does for other pages.
+  const licencesPage = await context.newPage();
+  await licencesPage.goto('/licenses.txt');
+  await expect(licencesPage.getByText('react-native-web')).toBeVisible();
   await context.setOffline(true);
   await page.reload();
   await openChat(page);
@@ -367,7 +371,9 @@ test('the app starts offline, and messages written offline are sent later', asyn
   await expect(findMessage(borisPage, 'Пишу в самолёте')).toBeVisible({ timeout: 30_000 });
 });
 
-test('a message marked as sending survives if the browser is killed at that moment', async ({ baseURL }) => {
+test('a message survives if the browser is killed as soon as the chat shows that it is being sent', async ({
+  baseURL,
+}) => {
   const [anna, boris] = await Promise.all([
     createUser(baseURL, { displayName: 'Анна Белова' }),
     createUser(baseURL, { displayName: 'Борис Лунин' }),
@@ -381,14 +387,14 @@ test('a message marked as sending survives if the browser is killed at that mome
       await page.setViewportSize(WIDE.viewport);
       return page;
     };
-    const first = await startBrowser();
+    const firstPage = await startBrowser();
     const toUrl = (path: string) => new URL(path, baseURL).href;
-    await signIn(first, anna.email, anna.password, toUrl('/login'));
-    await openChat(first);
-    await expect(findMessage(first, 'Привет!')).toBeVisible();
-    await first.route('**/messages', (route) => route.abort());
-    await first.exposeFunction('onSendingShown', killable.kill);
-    await first.evaluate(() => {
+    await signIn(firstPage, anna.email, anna.password, toUrl('/login'));
+    await openChat(firstPage);
+    await expect(findMessage(firstPage, 'Привет!')).toBeVisible();
+    await firstPage.route('**/messages', (route) => route.abort());
+    await firstPage.exposeFunction('onSendingShown', killable.kill);
+    await firstPage.evaluate(() => {
       const log = document.querySelector('[role=log]')!;
       new MutationObserver(() => {
         if (log.querySelector('[aria-label="Отправляется"]')) {
@@ -396,16 +402,16 @@ test('a message marked as sending survives if the browser is killed at that mome
         }
       }).observe(log, { subtree: true, childList: true, attributes: true });
     });
-    const browserClosed = first.waitForEvent('close');
-    await composer(first).pressSequentially('Успеть до темноты');
-    const sent = first.getByRole('button', { name: 'Отправить' }).click();
-    sent.catch(() => {}); // the browser is killed before the click resolves
+    const browserClosed = firstPage.waitForEvent('close');
+    await composer(firstPage).pressSequentially('Успеть до темноты');
+    const sendClicked = firstPage.getByRole('button', { name: 'Отправить' }).click();
+    sendClicked.catch(() => {}); // the browser is killed before the click resolves
     await browserClosed;
 
-    const newTab = await startBrowser();
-    await newTab.goto(toUrl('/chats'));
-    await openChat(newTab);
-    await expect(findMessage(newTab, 'Успеть до темноты')).toHaveCount(1);
+    const secondPage = await startBrowser();
+    await secondPage.goto(toUrl('/chats'));
+    await openChat(secondPage);
+    await expect(findMessage(secondPage, 'Успеть до темноты')).toHaveCount(1);
   } finally {
     await killable.dispose();
   }

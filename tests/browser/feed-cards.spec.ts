@@ -20,12 +20,15 @@ const measureLayout = (card: Locator) =>
     };
     const range = document.createRange();
     range.selectNodeContents(text);
+    // Anything higher than a line is a photo or a container.
     const lines = [...range.getClientRects()].filter(({ height }) => height > 0 && height < 30);
-    const below = lines.filter(({ top }) => top >= photoColumn.bottom);
-    const hidden = lines.filter(({ top, right }) => top < photoColumn.bottom && right > photoColumn.left + 1);
+    const linesBelow = lines.filter(({ top }) => top >= photoColumn.bottom);
+    const hiddenLines = lines.filter(
+      ({ top, right }) => top < photoColumn.bottom && right > photoColumn.left + 1,
+    );
     return {
-      hiddenLines: hidden.length,
-      usesFullWidth: below.some(({ right }) => right > photoColumn.left),
+      hiddenLines: hiddenLines.length,
+      usesFullWidth: linesBelow.some(({ right }) => right > photoColumn.left),
     };
   });
 
@@ -66,7 +69,7 @@ test('a long text expands beside its photos and continues below them, then colla
     await marina.mouse.wheel(0, 50);
     expect((await card.boundingBox())!.y).toBeLessThan(0);
   }).toPass();
-  await marina.mouse.click(60, 200);
+  await marina.mouse.click(60, 200); // on the text, which collapses it, too
   await expect.poll(async () => (await card.boundingBox())?.height).toBe(collapsedHeight);
   await expect(button(card, 'Развернуть')).toBeInViewport({ ratio: 1 });
 });

@@ -13,14 +13,14 @@ test('new posts are counted without moving the feed, and swiping switches betwee
   await callApiAs(baseURL, writer.username, 'POST', `/contacts/${reader.userId}`);
   await callApiAs(baseURL, reader.username, 'POST', '/spaces', {});
   const feed = await callApiAs<{ conversationId: string }>(baseURL, writer.username, 'POST', '/feed/my', {});
-  const post = (from: number, to: number) =>
+  const publishPosts = (from: number, to: number) =>
     sendMessagesAs(
       baseURL,
       writer.username,
       feed.conversationId,
       Array.from({ length: to - from + 1 }, (_, index) => `Запись ${from + index}.`),
     );
-  await post(1, 14);
+  await publishPosts(1, 14);
 
   const page = await openWindow(browser, {
     hasTouch: true,
@@ -38,7 +38,7 @@ test('new posts are counted without moving the feed, and swiping switches betwee
   }).toPass();
   const positionBefore = await waitUntilStable(() => card(8).boundingBox());
 
-  await post(15, 17);
+  await publishPosts(15, 17);
   const newPostsButton = page.getByRole('button', { name: 'Наверх, к новым записям' });
   await expect(newPostsButton).toContainText('3');
   expect(await card(8).boundingBox()).toEqual(positionBefore);
@@ -46,7 +46,7 @@ test('new posts are counted without moving the feed, and swiping switches betwee
   await expect(card(17)).toBeInViewport({ ratio: 1 });
   await expect(newPostsButton).toHaveCount(0);
 
-  // Twice, because a row that has moved must still respond to touch.
+  // Twice, because the feeds must still respond to touch after they have moved.
   const tab = (name: string) => page.getByRole('tab', { name, exact: true });
   for (let round = 0; round < 2; round++) {
     await finger.swipe({ x: 330, y: 500 }, { x: 100, y: 504 });

@@ -37,26 +37,29 @@ test('replying to a post opens the chat with its author, quotes the post, and le
   await expect(writer.getByText('Я!')).toBeVisible();
 });
 
-test('a reply from the feed goes to the topic of its message', async ({ browser, baseURL }) => {
+test('a reply to a group message in the feed goes to the topic of that message', async ({
+  browser,
+  baseURL,
+}) => {
   const { igor, marina } = await createFriends(baseURL);
   const callApi = <Result>(method: string, path: string, body: object) =>
     callApiAs<Result>(baseURL, marina.username, method, `/conversations/${path}`, body);
   const { conversation } = await callApi<{ conversation: { id: string } }>('POST', 'group', {
     memberIds: [igor.userId],
   });
-  const { id } = conversation;
-  await callApi('PATCH', `${id}/metadata`, {
-    titleCiphertext: groupStub(id, 1, 'Поход'),
+  const groupId = conversation.id;
+  await callApi('PATCH', `${groupId}/metadata`, {
+    titleCiphertext: groupStub(groupId, 1, 'Поход'),
     metadataCryptoFormat: 'STUB_V1',
     topicsEnabled: true,
   });
-  const { topic } = await callApi<{ topic: { id: string } }>('POST', `${id}/topics`, {
-    titleCiphertext: topicStub(id, 'Маршрут'),
+  const { topic } = await callApi<{ topic: { id: string } }>('POST', `${groupId}/topics`, {
+    titleCiphertext: topicStub(groupId, 'Маршрут'),
   });
-  const questionId = await sendMessagesAs(baseURL, marina.username, id, ['Кто знает мост?'], {
+  const questionId = await sendMessagesAs(baseURL, marina.username, groupId, ['Кто знает мост?'], {
     threadId: topic.id,
   });
-  await callApi('PUT', `${id}/messages/${questionId}/feed`, {});
+  await callApi('PUT', `${groupId}/messages/${questionId}/feed`, {});
 
   const page = await openWindow(browser, { hasTouch: true });
   await signIn(page, igor.email, igor.password);

@@ -10,6 +10,7 @@ test.use({ launchOptions: { ...FULL_BROWSER, args: BROWSER_ARGS } });
 const inChat = (page: Page, name: string) => page.getByRole('log').getByRole('button', { name }).first();
 const send = (page: Page) => page.getByRole('button', { name: 'Отправить', exact: true }).click();
 
+/** Returns the widths of all photos, but not of avatars and thumbnails. */
 const readPhotoWidths = (page: Page, role: 'log' | 'dialog' = 'log') =>
   page
     .getByRole(role)
@@ -39,15 +40,15 @@ test('a dropped photo is released from memory once it is sent, and can still be 
 }) => {
   const { igor, marina } = await openFriends(browser);
   await dropPhotos(composer(igor), 1);
-  const dropped = await igor.locator('img[src^="blob:"]').getAttribute('src');
+  const droppedPhotoUrl = await igor.locator('img[src^="blob:"]').getAttribute('src');
   await send(igor);
   await expect.poll(() => readPhotoWidths(marina)).toEqual([1280]);
-  const canLoad = (address: string | null) =>
-    fetch(address!).then(
+  const canLoad = (url: string | null) =>
+    fetch(url!).then(
       () => true,
       () => false,
     );
-  await expect.poll(() => igor.evaluate(canLoad, dropped)).toBe(false);
+  await expect.poll(() => igor.evaluate(canLoad, droppedPhotoUrl)).toBe(false);
   await inChat(igor, 'Фото').click();
   await expect.poll(() => readPhotoWidths(igor, 'dialog')).toContain(1280);
 });
@@ -65,14 +66,14 @@ test('documents with any name are saved unchanged', async ({ browser }) => {
   await send(igor);
   for (const [name, text] of Object.entries(files)) {
     await inChat(marina, name).tap(); // downloads it
-    let saved: Download | null = null;
+    let download: Download | null = null;
     await expect(async () => {
       const downloadStarted = marina.waitForEvent('download', { timeout: 1000 }).catch(() => null);
       await inChat(marina, name).tap();
-      saved = await downloadStarted;
-      expect(saved).not.toBe(null);
+      download = await downloadStarted;
+      expect(download).not.toBe(null);
     }).toPass();
-    expect(await readFile(await saved!.path(), 'utf8')).toBe(text);
+    expect(await readFile(await download!.path(), 'utf8')).toBe(text);
   }
 });
 
@@ -119,10 +120,13 @@ test('a message with a file can be edited while it waits offline, and is sent af
 });
 
 /** Sends two files, and reloads the page when only one has reached the server. */
-async function reloadBetweenFiles(page: Page, meanwhile = async () => {}) {
+async function reloadBetweenFiles(page: Page, beforeUploadContinues = async () => {}) {
   let uploadCount = 0;
   await page.context().route(/\/storage\//, (route) => {
-    if (route.request().method() !== 'PUT' || ++uploadCount === 1) return route.continue();
+    const isUpload = route.request().method() === 'PUT';
+    if (isUpload) uploadCount += 1;
+    const isSecondFile = isUpload && uploadCount > 1;
+    if (!isSecondFile) return route.continue();
   });
   const firstFileUploaded = page.waitForResponse(/\/attachments\/.*\/complete/);
   await pickFiles(page, { 'план.txt': 'План', 'карта.txt': 'Карта' });
@@ -131,7 +135,7 @@ async function reloadBetweenFiles(page: Page, meanwhile = async () => {}) {
   await firstFileUploaded;
   await page.waitForTimeout(500); // the device has recorded it by then
   await page.reload();
-  await meanwhile();
+  await beforeUploadContinues();
   await page.context().unroute(/\/storage\//);
 }
 
@@ -182,7 +186,7 @@ test('the browser asks before it closes a page that is still copying a file', as
   const { igor, marina } = await openFriends(browser);
   await igor.evaluate(() => {
     const { createWritable } = FileSystemFileHandle.prototype;
-    const copyingAllowed = new Promise((resolve) => window.addEventListener('large-file-read', resolve));
+    const copyingAllowed = new Promise((resolve) => window.addEventListener('copying-allowed', resolve));
     FileSystemFileHandle.prototype.createWritable = async function (...options) {
       await copyingAllowed;
       return createWritable.apply(this, options);
@@ -192,7 +196,7 @@ test('the browser asks before it closes a page that is still copying a file', as
   await send(igor);
   await expect(igor.getByRole('log').getByText('кино.txt')).toBeVisible();
   await cancelReload(igor);
-  await igor.evaluate(() => window.dispatchEvent(new Event('large-file-read')));
+  await igor.evaluate(() => window.dispatchEvent(new Event('copying-allowed')));
   await expect(inChat(marina, 'кино.txt')).toBeVisible();
 });
 
@@ -224,7 +228,7 @@ test('releasing the microphone button sends the recording, and a hands-free reco
   await expect(marina.getByRole('log').getByText(/^0:0[1-9]$/)).toBeVisible();
 
   await igor.mouse.down();
-  await expect(recordingTimer(igor)).toHaveCount(2);
+  await expect(recordingTimer(igor)).toHaveCount(2); // the length of the sent message looks the same
   await igor.keyboard.press('Escape');
   await expect(igor.getByRole('button', { name: 'Сбросить' })).toBeVisible();
   await igor.mouse.up();

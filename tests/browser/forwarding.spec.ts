@@ -43,6 +43,7 @@ test('messages of every kind are forwarded to two chats once, even if one file f
   await screen.getByRole('button', { name: /Лена Орлова/ }).click();
   await expect(screen.getByText('2 получателя')).toBeVisible();
   expect(page.url()).not.toContain('LOC1');
+  // Each request is repeated once, so this fails for only one of the two chats.
   await page.route('**/attachments/*/forward', (route) => route.abort(), { times: 3 });
   await screen.getByRole('button', { name: 'Отправить' }).click();
   await expect(screen.getByText(/Не удалось переслать сообщение/)).toBeVisible();

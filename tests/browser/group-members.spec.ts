@@ -120,11 +120,11 @@ test('the owner of a group cannot leave it from any screen, but can delete it; m
   const group = { memberIds: [friends.marina.userId] };
   await callApiAs(baseURL, friends.igor.username, 'POST', '/conversations/group', group);
   const ownerNotice = igor.getByText(/^Сначала назначьте администратора — он станет/);
-  const confirm = () => igor.getByRole('button', { name: 'Выйти', exact: true }).click();
+  const confirmLeaving = () => igor.getByRole('button', { name: 'Выйти', exact: true }).click();
   await chatRow(igor, 'Группа').click();
   await igor.getByRole('button', { name: 'Меню чата' }).click();
   await igor.getByRole('menuitem', { name: 'Выйти из группы' }).click();
-  await confirm();
+  await confirmLeaving();
   await expect(ownerNotice).toBeVisible();
   await igor.getByRole('button', { name: 'ОК', exact: true }).click();
   await igor
@@ -132,7 +132,7 @@ test('the owner of a group cannot leave it from any screen, but can delete it; m
     .last()
     .click();
   await igor.getByRole('button', { name: 'Выход', exact: true }).click();
-  await confirm();
+  await confirmLeaving();
   await expect(ownerNotice).toBeVisible();
 
   await marina.goto(`/space/groups?spaceId=${LEGACY_SPACE_ID}`);
@@ -166,8 +166,8 @@ test('a bot can be made an administrator of a group or space, with the rights ch
   );
   await signIn(page, anna.email, anna.password);
   const clickButton = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
-  const title = page.getByRole('heading', { name: 'Права бота' });
-  // The bot itself requests no rights.
+  const rightsHeading = page.getByRole('heading', { name: 'Права бота' });
+  // The bot requests no rights, so these switches are off at first.
   for (const [path, role, right] of [
     [`/space/details?spaceId=${spaceId}&view=bots`, 'Администратор пространства', 'Группы пространства'],
     [`/group/details?chatId=${conversation.id}`, 'Администратор группы', 'Закрепление сообщений'],
@@ -177,7 +177,7 @@ test('a bot can be made an administrator of a group or space, with the rights ch
     await clickButton('Права бота');
     await toggle.click();
     await clickButton(/^(Сохранить|Назначить администратором)$/);
-    await expect(title).toHaveCount(0);
+    await expect(rightsHeading).toHaveCount(0);
     await expect(page.getByText(role, { exact: true })).toBeVisible();
     await clickButton('Права бота');
     await expect(toggle).toBeChecked();

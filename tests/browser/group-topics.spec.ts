@@ -20,8 +20,9 @@ test('two quick clicks create one group, without the user who cannot be added, a
     ['lena_orlova', /Орлова/],
   ] as const) {
     await search.fill(handle);
-    const found = igor.getByRole('dialog').getByRole('button', { name }); // the list below also has her chat
-    await found.last().click();
+    // Only in the dialog: the list below also has a chat with Marina.
+    const suggestion = igor.getByRole('dialog').getByRole('button', { name });
+    await suggestion.last().click();
     await expect(search).toHaveValue('');
   }
   await igor.getByRole('button', { name: 'Создать группу' }).dblclick();
@@ -50,7 +51,7 @@ interface Member {
 }
 
 /** Creates «Поход», a group of two with these topics. */
-async function newGroupWithTopics(
+async function createGroupWithTopics(
   baseURL: string | undefined,
   owner: Member,
   other: Member,
@@ -62,8 +63,8 @@ async function newGroupWithTopics(
     memberIds: [other.userId],
   });
   const { id } = conversation;
-  const change = (settings: object) => callApi('PATCH', `${id}/metadata`, settings);
-  await change({
+  const changeSettings = (settings: object) => callApi('PATCH', `${id}/metadata`, settings);
+  await changeSettings({
     titleCiphertext: groupStub(id, 1, 'Поход'),
     metadataCryptoFormat: 'STUB_V1',
     topicsEnabled: true,
@@ -75,7 +76,7 @@ async function newGroupWithTopics(
     });
     topicIds.push(topic.id);
   }
-  return { id, change, topicIds };
+  return { id, changeSettings, topicIds };
 }
 
 test('tapping a quote opens its topic, which is then marked as read and keeps its draft', async ({
@@ -83,19 +84,24 @@ test('tapping a quote opens its topic, which is then marked as read and keeps it
   baseURL,
 }) => {
   const { igor, marina } = await createFriends(baseURL);
-  const { id, change, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
+  const { id, changeSettings, topicIds } = await createGroupWithTopics(baseURL, igor, marina, [
+    'Еда',
+    'Маршрут',
+  ]);
   const [food, route] = topicIds;
-  const quoted = await sendMessagesAs(baseURL, igor.username, id, ['Идём вдоль берега'], { threadId: route });
+  const quotedId = await sendMessagesAs(baseURL, igor.username, id, ['Идём вдоль берега'], {
+    threadId: route,
+  });
   await sendMessagesAs(baseURL, igor.username, id, ['Берём гречку'], {
     threadId: food,
-    replyToMessageId: quoted,
+    replyToMessageId: quotedId,
   });
 
   const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Поход').tap();
   await expect(page.getByRole('tab', { name: 'Еда' })).toBeVisible();
-  await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
+  await changeSettings({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
   const topic = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) });
   await topic('Еда').tap();
   await page.getByRole('log').getByText('Идём вдоль берега').tap();
@@ -118,8 +124,8 @@ test('tapping a quote opens its topic, which is then marked as read and keeps it
 
 test('the list of topics is displayed beside the messages only if both fit', async ({ browser, baseURL }) => {
   const { igor, marina } = await createFriends(baseURL);
-  const { id, change } = await newGroupWithTopics(baseURL, igor, marina, ['Еда']);
-  await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
+  const { id, changeSettings } = await createGroupWithTopics(baseURL, igor, marina, ['Еда']);
+  await changeSettings({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
   const page = await openWindow(browser, { viewport: { width: 800, height: 800 } });
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Поход').click();
@@ -139,7 +145,7 @@ test('the list of topics is displayed beside the messages only if both fit', asy
 
 test('jumping to the end of one topic leaves the others unread', async ({ browser, baseURL }) => {
   const { igor, marina } = await createFriends(baseURL);
-  const { id, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
+  const { id, topicIds } = await createGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
   const list = Array.from({ length: 40 }, (_, index) => `Крупа ${index + 1}`);
   await sendMessagesAs(baseURL, igor.username, id, list, { threadId: topicIds[0] });
   await sendMessagesAs(baseURL, igor.username, id, ['Вдоль берега', 'Или лесом', 'Через мост'], {
@@ -152,7 +158,7 @@ test('jumping to the end of one topic leaves the others unread', async ({ browse
   const toEndButton = page.getByRole('button', { name: /К последнему сообщению/ });
   await toEndButton.click();
   await expect(page.getByRole('log').getByText('Крупа 40')).toBeInViewport();
-  await expect(chatRow(page, 'Поход')).toHaveText(/Через мост3$/);
+  await expect(chatRow(page, 'Поход')).toHaveText(/Через мост3$/); // the row ends with the unread count
   await page.getByRole('log').hover();
   await page.mouse.wheel(0, -1500);
   await toEndButton.click();
@@ -172,9 +178,12 @@ test('reading one topic leaves the others unread, and updates the counts on both
   baseURL,
 }) => {
   const { igor, marina } = await createFriends(baseURL);
-  const { id, change, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
+  const { id, changeSettings, topicIds } = await createGroupWithTopics(baseURL, igor, marina, [
+    'Еда',
+    'Маршрут',
+  ]);
   const [food, route] = topicIds;
-  await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
+  await changeSettings({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
   await sendMessagesAs(baseURL, igor.username, id, ['Кто берёт котелок?', 'И соль?'], { threadId: food });
   await sendMessagesAs(baseURL, igor.username, id, ['Вдоль берега', 'Через мост'], { threadId: route });
 
@@ -185,7 +194,7 @@ test('reading one topic leaves the others unread, and updates the counts on both
   for (const page of [phone, laptop]) await signIn(page, marina.email, marina.password);
   const topic = (page: Page, name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) });
   const goBack = () => phone.getByRole('button', { name: 'Назад' }).last().tap();
-  await expect(chatRow(laptop, 'Поход')).toHaveText(/Через мост4$/);
+  await expect(chatRow(laptop, 'Поход')).toHaveText(/Через мост4$/); // each row ends with its unread count
 
   await chatRow(phone, 'Поход').tap();
   await expect(topic(phone, 'Еда')).toHaveText(/И соль\?2$/);
@@ -228,8 +237,11 @@ async function openTopicList(
   { food, route }: Record<'food' | 'route', string[]>,
 ) {
   const { igor, marina } = await createFriends(baseURL);
-  const { id, change, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
-  await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
+  const { id, changeSettings, topicIds } = await createGroupWithTopics(baseURL, igor, marina, [
+    'Еда',
+    'Маршрут',
+  ]);
+  await changeSettings({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
   await sendMessagesAs(baseURL, igor.username, id, food, { threadId: topicIds[0] });
   await sendMessagesAs(baseURL, igor.username, id, route, { threadId: topicIds[1] });
   const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
@@ -250,14 +262,14 @@ test('a topic that is left right after opening it is marked as read, even on a b
     const frame = () => new Promise(requestAnimationFrame);
     while (!document.querySelector('[role=log]')?.textContent.includes('Через мост')) await frame();
     for (let frameCount = 0; frameCount < 4; frameCount++) await frame();
-    const end = performance.now() + 600;
-    while (performance.now() < end);
+    const busyUntil = performance.now() + 600;
+    while (performance.now() < busyUntil); // blocks the page
     [...document.querySelectorAll<HTMLElement>('[aria-label="Назад"]')].at(-1)!.click();
   });
   await expect(topic('Маршрут')).toHaveText(/Через мост$/);
 });
 
-test('reading a topic to its end leaves over a page of messages in another one unread, which opens at the first of them', async ({
+test('reading one topic leaves 60 messages unread in another, which opens at the first of them', async ({
   browser,
   baseURL,
 }) => {
@@ -274,7 +286,7 @@ test('reading a topic to its end leaves over a page of messages in another one u
   await expectInView(page, 'Крупа 1');
   await goBack();
   await goBack();
-  await expect(chatRow(page, 'Поход')).toHaveText(/Через мост(4|5)\d$/);
+  await expect(chatRow(page, 'Поход')).toHaveText(/Через мост(4|5)\d$/); // without those that were in view
 });
 
 test('a reply goes to the topic of its question, and an attached photo stays in its topic', async ({
@@ -282,7 +294,7 @@ test('a reply goes to the topic of its question, and an attached photo stays in 
   baseURL,
 }) => {
   const { igor, marina } = await createFriends(baseURL);
-  const { id, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
+  const { id, topicIds } = await createGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
   await sendMessagesAs(baseURL, igor.username, id, ['Берём гречку?'], { threadId: topicIds[0] });
 
   const page = await openWindow(browser, WIDE);
@@ -312,21 +324,21 @@ test('a pinned message opens from another topic that has no messages from that t
   const { igor, marina } = await createFriends(baseURL);
   const page = await openWindow(browser, WIDE);
   await signIn(page, marina.email, marina.password); // signs in first, so that the device receives everything
-  const { id, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
+  const { id, topicIds } = await createGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
   const [food, route] = topicIds;
   const messageId = await sendMessagesAs(baseURL, igor.username, id, ['Берём гречку'], { threadId: food });
   await callApiAs(baseURL, igor.username, 'POST', `/conversations/${id}/pin`, { messageId });
   const createTexts = (count: number) => Array.from({ length: count }, (_, number) => `Слово ${number}`);
   await sendMessagesAs(baseURL, igor.username, id, createTexts(150), { threadId: food });
-  const newest = await sendMessagesAs(baseURL, igor.username, id, createTexts(30), { threadId: route });
-  await callApiAs(baseURL, marina.username, 'POST', `/conversations/${id}/read`, { messageId: newest });
+  const newestId = await sendMessagesAs(baseURL, igor.username, id, createTexts(30), { threadId: route });
+  await callApiAs(baseURL, marina.username, 'POST', `/conversations/${id}/read`, { messageId: newestId });
   await chatRow(page, 'Поход').click();
   await page.getByRole('tab', { name: 'Маршрут' }).click();
   await page.getByRole('button', { name: /^Закреплённое сообщение/ }).click();
-  const pinned = page.getByRole('log').getByText('Берём гречку');
-  await expect(pinned).toBeInViewport();
+  const pinnedMessage = page.getByRole('log').getByText('Берём гречку');
+  await expect(pinnedMessage).toBeInViewport();
   await page.waitForTimeout(1500); // by then, the newest messages would have replaced it
-  await expect(pinned).toBeInViewport();
+  await expect(pinnedMessage).toBeInViewport();
 });
 
 test('a draft on the page of scheduled messages of a topic is kept and scheduled for that topic', async ({
@@ -334,13 +346,14 @@ test('a draft on the page of scheduled messages of a topic is kept and scheduled
   baseURL,
 }) => {
   const { igor, marina } = await createFriends(baseURL);
-  const { id, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Палатки']);
+  const { id, topicIds } = await createGroupWithTopics(baseURL, igor, marina, ['Еда', 'Палатки']);
   const callApi = <Result>(method: string, body?: object) =>
     callApiAs<Result>(baseURL, marina.username, method, `/conversations/${id}/scheduled-messages`, body);
+  const tomorrow = new Date(Date.now() + 86_400_000);
   await callApi('POST', {
     clientMessageId: randomUUID(),
     trigger: 'AT_TIME',
-    scheduledAt: new Date(Date.now() + 86_400_000).toISOString(),
+    scheduledAt: tomorrow.toISOString(),
     ciphertext: messageStub(id, 'Берём гречку'),
     cryptoFormat: 'STUB_V1',
   });
@@ -381,14 +394,16 @@ test('after a voice message, the next one in its topic plays, even if it is far 
   baseURL,
 }) => {
   const { igor, marina } = await createFriends(baseURL);
-  const { id, change, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда', 'Палатки']);
-  const sendVoiceMessage = (topic: number, seconds: number) =>
-    sendVoice(baseURL, igor.username, id, seconds, { threadId: topicIds[topic] });
-  await sendVoiceMessage(0, 5);
-  await sendVoiceMessage(1, 60);
+  const { id, changeSettings, topicIds } = await createGroupWithTopics(baseURL, igor, marina, [
+    'Еда',
+    'Палатки',
+  ]);
+  const [food, tents] = topicIds;
+  await sendVoice(baseURL, igor.username, id, 5, { threadId: food });
+  await sendVoice(baseURL, igor.username, id, 60, { threadId: tents });
   const texts = Array.from({ length: 20 }, (_, index) => `Гречка ${index}`);
-  await sendMessagesAs(baseURL, igor.username, id, texts, { threadId: topicIds[0] });
-  await sendVoiceMessage(0, 9);
+  await sendMessagesAs(baseURL, igor.username, id, texts, { threadId: food });
+  await sendVoice(baseURL, igor.username, id, 9, { threadId: food });
 
   const page = await openWindow(browser);
   await signIn(page, marina.email, marina.password);
@@ -396,10 +411,11 @@ test('after a voice message, the next one in its topic plays, even if it is far 
   await page.getByRole('tab', { name: /^Еда/ }).click();
   const player = page.getByText(/^Голосовое сообщение/).last();
   await expect(async () => {
-    await page.getByRole('button', { name: 'Слушать голосовое сообщение' }).click(); // or only downloads it
+    // The first click may only download the message.
+    await page.getByRole('button', { name: 'Слушать голосовое сообщение' }).click();
     await expect(player).toBeVisible({ timeout: 1000 });
   }).toPass();
-  await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
+  await changeSettings({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
   await expect(page.getByRole('heading', { name: 'Еда' })).toBeVisible();
   await page.getByRole('button', { name: 'Назад' }).click();
   await expect(player).toHaveText(/ 0:09$/);
@@ -407,7 +423,7 @@ test('after a voice message, the next one in its topic plays, even if it is far 
 
 test('the player of a song covers neither topics nor search results', async ({ browser, baseURL }) => {
   const { igor, marina } = await createFriends(baseURL);
-  const { id, change, topicIds } = await newGroupWithTopics(baseURL, igor, marina, ['Еда']);
+  const { id, changeSettings, topicIds } = await createGroupWithTopics(baseURL, igor, marina, ['Еда']);
   await sendMessagesAs(baseURL, igor.username, id, ['Берём гречку'], { threadId: topicIds[0] });
   await sendSong(baseURL, igor.username, marina.userId, { name: 'Тишина.wav', seconds: 60 });
   const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
@@ -422,15 +438,15 @@ test('the player of a song covers neither topics nor search results', async ({ b
   await goBack();
   await chatRow(page, 'Поход').tap();
   await expect(page.getByRole('slider', { name: 'Перемотка' }).last()).toBeVisible();
-  const inTopic = page.getByRole('textbox', { name: 'Написать в Еда' });
+  const topicField = page.getByRole('textbox', { name: 'Написать в Еда' });
   await page.getByRole('tab', { name: 'Еда' }).tap();
-  await expect(inTopic).toBeVisible();
+  await expect(topicField).toBeVisible();
 
-  await change({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
+  await changeSettings({ titleCiphertext: groupStub(id, 2, 'Поход'), topicsLayout: 'list' });
   await expect(page.getByRole('tab', { name: 'Еда' })).toHaveCount(0);
   await goBack();
   await page.getByRole('button', { name: /^Еда/ }).tap(); // the first one in the list
-  await expect(inTopic).toBeVisible();
+  await expect(topicField).toBeVisible();
 
   await page.getByRole('button', { name: 'Меню чата' }).tap();
   await page.getByText('Поиск', { exact: true }).last().tap();

@@ -177,7 +177,8 @@ test('a private group that is made public is found by its name, also without "ё
   await vera.page.reload();
   await vera.page.getByPlaceholder('Поиск чатов').fill(title.toLowerCase().replace('ё', 'е'));
   await expect(vera.page.getByRole('button', { name: 'Вступить' })).toBeVisible();
-  await expect(vera.page.getByText('Глобальный поиск')).toBeHidden(); // groups move up if no other users are found
+  // The heading for other users disappears if there are none, and the groups move up.
+  await expect(vera.page.getByText('Глобальный поиск')).toBeHidden();
   await dropResponse(vera.page, '**/join');
   await vera.page.getByRole('button', { name: 'Вступить' }).tap();
   await expect(vera.page.getByText(/Заявка отправлена/)).toBeVisible();

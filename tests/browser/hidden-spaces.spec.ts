@@ -54,7 +54,8 @@ test('a space hidden on a device disappears there, and the code word reveals it 
   await saveButton.click();
   await expect(codeField).toBeFocused(); // the code that was already sent is still valid
   const code = await getMailedCode(baseURL, person.email);
-  await codeField.pressSequentially(code === '000000' ? '000001' : '000000');
+  const wrongCode = code === '000000' ? '000001' : '000000';
+  await codeField.pressSequentially(wrongCode);
   await expect(laptop.getByText('Неверный код. Осталось попыток: 4')).toBeVisible();
   await expect(codeField).toHaveValue('');
   await codeField.pressSequentially(code);
@@ -66,11 +67,11 @@ test('a space hidden on a device disappears there, and the code word reveals it 
   await expect(phone.getByText('Не удалось загрузить чат')).toBeVisible();
 
   await phone.goto('/profile/spaces');
-  const reveal = async () => {
+  const revealStudio = async () => {
     await phone.getByPlaceholder('Поиск пространств').fill(CODE_WORD);
     await expect(phone.getByRole('button', { name: STUDIO })).toBeVisible();
   };
-  await reveal();
+  await revealStudio();
   const secondTab = await phone.context().newPage();
   await secondTab.goto('/chats');
   await expect(spaceTab(secondTab)).toBeVisible();
@@ -79,12 +80,12 @@ test('a space hidden on a device disappears there, and the code word reveals it 
   await expect(spaceTab(secondTab)).toHaveCount(0);
   await secondTab.close();
 
-  await reveal();
-  await phone.goto('/chats');
+  await revealStudio();
+  await phone.goto('/chats'); // starts the app again
   await expect(chatRow(phone, 'Уведомления').first()).toBeVisible();
   await expect(spaceTab(phone)).toHaveCount(0);
   await phone.goto('/profile/spaces');
-  await reveal();
+  await revealStudio();
   await phone.evaluate(() => navigator.serviceWorker.ready);
   await phone.context().setOffline(true);
   await phone.goto('/chats');
@@ -99,8 +100,8 @@ test('spaces can be reordered by dragging, and move back if the order cannot be 
   await page.goto('/profile/spaces');
   const rows = page.getByRole('button', { name: /участник/ });
   await expect(rows).toHaveCount(3);
-  const before = await rows.allInnerTexts();
-  const moved = [before[1], before[0], before[2]];
+  const initialOrder = await rows.allInnerTexts();
+  const newOrder = [initialOrder[1], initialOrder[0], initialOrder[2]];
   const dragFirstDown = async () => {
     const { x, y, width, height } = (await page.getByLabel('Переместить').first().boundingBox())!;
     const handle = { x: x + width / 2, y: y + height / 2 };
@@ -111,11 +112,11 @@ test('spaces can be reordered by dragging, and move back if the order cannot be 
   await dragFirstDown();
   await expect(page.getByText('Не удалось изменить порядок')).toBeVisible();
   await page.getByRole('button', { name: 'ОК', exact: true }).tap();
-  await expect.poll(() => rows.allInnerTexts()).toEqual(before);
+  await expect.poll(() => rows.allInnerTexts()).toEqual(initialOrder);
   await page.context().setOffline(false);
 
   await dragFirstDown();
-  await expect.poll(() => rows.allInnerTexts()).toEqual(moved);
+  await expect.poll(() => rows.allInnerTexts()).toEqual(newOrder);
   await page.reload();
-  await expect.poll(() => rows.allInnerTexts()).toEqual(moved);
+  await expect.poll(() => rows.allInnerTexts()).toEqual(newOrder);
 });

@@ -34,7 +34,7 @@ const recordFirstTop = () => {
 /** Returns the elements with running CSS animations, and the number of frames that scripts request. */
 const findMotion = (page: Page) =>
   page.evaluate(async () => {
-    const before = requestedFrames;
+    const framesBefore = requestedFrames;
     await new Promise((resolve) => setTimeout(resolve, 200));
     const animatedElements = document
       .getAnimations()
@@ -42,7 +42,7 @@ const findMotion = (page: Page) =>
       .map(({ effect }) => (effect as KeyframeEffect).target!)
       .filter((element) => element.checkVisibility())
       .map(({ outerHTML }) => outerHTML);
-    return { frames: requestedFrames - before, moving: animatedElements };
+    return { animatedElements, frameCount: requestedFrames - framesBefore };
   });
 
 /**
@@ -52,7 +52,7 @@ const findMotion = (page: Page) =>
 const expectNoMotion = (page: Page, description: string) =>
   expect
     .poll(() => findMotion(page), { message: description, timeout: 8000 })
-    .toEqual({ frames: 0, moving: [] });
+    .toEqual({ animatedElements: [], frameCount: 0 });
 
 const openTab = (page: Page, name: string) => page.getByRole('tab', { name }).click();
 const holdRequest = () => {};
@@ -95,7 +95,7 @@ for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
     const page = await openWindow(browser, options);
     await page.addInitScript(recordFirstTop);
     await signIn(page, marina.email, marina.password);
-    for (const _ of ['signed in', 'reloaded']) {
+    for (let reloadCount = 0; reloadCount < 2; reloadCount++) {
       await expect(chatRow(page, igor.displayName)).toBeVisible();
       await expect(page.getByText('Укажите свой день рождения!')).toBeVisible();
       await waitUntilStable(() => page.content());
@@ -103,15 +103,15 @@ for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
     }
     await expect(chatRow(page, igor.displayName)).toBeVisible();
     await waitUntilStable(() => page.content());
-    const { first, now } = await page.evaluate(() => ({
+    const tops = await page.evaluate(() => ({
       first: firstTop,
-      now: document.querySelector('[id^=chat-row-]')!.getBoundingClientRect().top,
+      final: document.querySelector('[id^=chat-row-]')!.getBoundingClientRect().top,
     }));
-    expect(first).toBe(now);
+    expect(tops.first).toBe(tops.final);
   });
 }
 
-test('a chat is not painted while another one covers it, and is unchanged afterwards', async ({
+test('a chat is not painted while another one covers it, and is visible again after going back', async ({
   browser,
   baseURL,
 }) => {

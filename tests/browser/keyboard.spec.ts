@@ -136,12 +136,12 @@ test('elements that the keyboard reaches in a chat are visible, and not behind t
   await page.keyboard.press('Tab');
   await messages.focus();
   await expect(messages).toHaveCSS('outline-style', 'solid');
-  const field = await composer(page).boundingBox();
+  const composerBox = await composer(page).boundingBox();
   await button(messages, 'Ответить').first().focus();
   for (let count = 0; count < 40; count++) {
     await page.keyboard.press('Tab');
-    const focused = await page.locator(':focus').boundingBox();
-    expect(focused!.y + focused!.height).toBeLessThanOrEqual(field!.y);
+    const focusedBox = await page.locator(':focus').boundingBox();
+    expect(focusedBox!.y + focusedBox!.height).toBeLessThanOrEqual(composerBox!.y);
   }
 });
 
@@ -176,15 +176,15 @@ test('without a mouse, a user sends a file and a voice message, and browses an a
 
   await dropPhotos(composer(page), 2);
   await activateByKey(send, 'Space');
-  const second = button(ownMessage(page), 'Фото 2');
-  await activateByKey(second, 'Enter', 'Shift+Tab');
+  const secondPhoto = button(ownMessage(page), 'Фото 2');
+  await activateByKey(secondPhoto, 'Enter', 'Shift+Tab');
   const viewer = page.getByRole('dialog', { name: 'Просмотр фото' });
   await expect(viewer).toHaveAttribute('aria-modal', 'true');
   await expect(viewer.getByText('2 / 2')).toBeVisible();
   await activateByKey(button(viewer, '1 из 2'), 'Space');
   await expect(viewer.getByText('1 / 2')).toBeVisible();
   await page.keyboard.press('Escape');
-  await expect(second).toBeFocused();
+  await expect(secondPhoto).toBeFocused();
 });
 
 test('without a mouse, a user creates a group and changes a setting', async ({ page, baseURL }) => {
@@ -195,11 +195,11 @@ test('without a mouse, a user creates a group and changes a setting', async ({ p
   await activateByKey(page.getByPlaceholder('Название группы'), 'Enter');
   await page.keyboard.type('Поход');
   const form = page.getByRole('dialog', { name: 'Новая группа' });
-  const people = form.getByPlaceholder(/Найти участников/);
-  await focusByKey(people);
+  const memberSearch = form.getByPlaceholder(/Найти участников/);
+  await focusByKey(memberSearch);
   await page.keyboard.type(marina.username);
   await activateByKey(button(form, /Марина Ветрова/).last(), 'Space');
-  await expect(people).toHaveValue('');
+  await expect(memberSearch).toHaveValue('');
   await activateByKey(button(form, 'Создать группу'), 'Space');
   await expect(composer(page)).toBeFocused();
 
@@ -235,7 +235,7 @@ test('without a mouse, a user answers and ends a call, and is back in the chat a
   await activateByKey(button(call, 'Ответить'), 'Space');
   const endButton = button(call, 'Завершить');
   await expect(endButton).toBeVisible();
-  await expect(call.getByText('00:01')).toBeVisible(); // until then it ignores all keys
+  await expect(call.getByText('00:01')).toBeVisible(); // until then the call ignores all keys
   await expect(endButton).not.toBeFocused();
   await activateByKey(endButton, 'Space');
   await expect(call).toHaveCount(0);

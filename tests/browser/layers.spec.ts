@@ -44,10 +44,10 @@ test('a menu scrolls to its end in a low window, and keeps the keyboard focus in
   await page.setViewportSize({ width: 844, height: 300 });
   await signIn(page, 'marina_v@example.com');
   await chatRow(page, 'Игорь').first().click({ button: 'right' });
-  const last = page.getByRole('menuitem', { name: 'Удалить чат' });
+  const lastItem = page.getByRole('menuitem', { name: 'Удалить чат' });
   await page.keyboard.press('ArrowUp');
-  await expect(last).toBeFocused();
-  await expect(last).toBeInViewport({ ratio: 1 });
+  await expect(lastItem).toBeFocused();
+  await expect(lastItem).toBeInViewport({ ratio: 1 });
   await page.keyboard.press('Tab');
   await expect(page.getByRole('menuitem', { name: 'Отметить прочитанным' })).toBeFocused();
 });
@@ -123,7 +123,7 @@ test("a chat left with the browser's back button opens again with the forward bu
   await signIn(page, marina.email, marina.password);
   const chat = page.getByRole('log');
   // Waits, because on a busy page the click would become a long press.
-  await page.evaluate(() => new Promise((idle) => requestIdleCallback(idle)));
+  await page.evaluate(() => new Promise((resolve) => requestIdleCallback(resolve)));
   await chatRow(page, igor.displayName).click({ delay: 300 }); // the chat renders in the meantime, and the router keeps it
   await expect(chat).toBeInViewport();
   await waitUntilStable(() => chat.boundingBox());

@@ -52,5 +52,5 @@ test('a user who does not share their location can still pick one on the map', a
   await igor.getByRole('button', { name: 'ОК', exact: true }).click();
   await expect(igor.getByText('Местоположение неизвестно')).toBeVisible();
   await igor.getByRole('button', { name: 'Отправить выбранную геопозицию' }).click();
-  await expect(findLocationCard(marina)).toContainText('55.75');
+  await expect(findLocationCard(marina)).toContainText('55.75'); // the latitude of Moscow, where the map starts
 });

@@ -8,7 +8,9 @@ const message = (page: Page, text: string) => log(page).getByText(text, { exact:
 /** Sends a text, and waits until the server has responded and the message has stopped moving. */
 async function sendAndWait(page: Page, text: string) {
   await send(page, text);
-  await log(page).getByText(text.replace('[] ', '').replace('@sonya_klim', 'Соня Климова')).last().hover();
+  // A checkbox replaces the brackets, and a name the mention.
+  const displayedText = text.replace('[] ', '').replace('@sonya_klim', 'Соня Климова');
+  await log(page).getByText(displayedText).last().hover();
   await expect(log(page).getByLabel('Отправляется')).toHaveCount(0);
 }
 
@@ -45,13 +47,13 @@ test('a reaction picked from the full list also plays its burst once for the oth
   await expect(marina.getByRole('button', { name: 'Реакция 🔥', exact: true })).toHaveCount(2); // one is in the quick row
   await marina.getByLabel('Поиск реакций').fill('праздник');
   await marina.getByRole('button', { name: 'Реакция 🎉', exact: true }).tap();
-  const stars = log(igor).getByText('✳');
-  await expect(stars).toHaveCount(3);
-  await expect(stars).toHaveCount(0);
+  const burstStars = log(igor).getByText('✳');
+  await expect(burstStars).toHaveCount(3);
+  await expect(burstStars).toHaveCount(0);
   await message(igor, 'Привет!').hover();
   await igor.mouse.wheel(0, -200);
   await igor.waitForTimeout(1000); // by then, a burst would be playing
-  await expect(stars).toHaveCount(0);
+  await expect(burstStars).toHaveCount(0);
   await expect(log(igor).getByRole('button', { name: 'Реакция 🎉, 1' }).getByRole('img')).toBeVisible();
 });
 
@@ -135,7 +137,7 @@ test('a message cancelled while it is being sent disappears for both users, even
   browser,
 }) => {
   const { igor, marina } = await openFriends(browser);
-  const deleted = igor.waitForRequest((request) => request.method() === 'DELETE');
+  const deleteRequested = igor.waitForRequest((request) => request.method() === 'DELETE');
   const responseAllowed = Promise.withResolvers<void>();
   await igor.route(/\/messages$/, async (route) => {
     const response = await route.fetch();
@@ -149,7 +151,7 @@ test('a message cancelled while it is being sent disappears for both users, even
   await send(igor, 'Поторопился');
   await choose(igor, 'Поторопился', 'Отменить');
   responseAllowed.resolve();
-  await deleted;
+  await deleteRequested;
   await expect(message(igor, 'Поторопился')).toHaveCount(0);
   await expect(message(marina, 'Поторопился')).toHaveCount(0);
 });
@@ -162,14 +164,15 @@ test('the message menu fits into the window at every position, and works without
   await expect(log(igor).locator('[data-message]').first()).toBeVisible();
   const menu = igor.getByRole('menu');
   const texts = await log(igor).locator('[data-message]').all();
-  const rowPositions = (await Promise.all(texts.map((text) => text.boundingBox()))).flatMap((box) =>
-    box && box.y > 80 && box.y < 720 ? box.y + 5 : [],
-  );
+  const textBoxes = await Promise.all(texts.map((text) => text.boundingBox()));
+  const visibleBoxes = textBoxes.filter((box) => box !== null && box.y > 80 && box.y < 720);
+  const rowPositions = visibleBoxes.map((box) => box!.y + 5);
   // A row takes the full width, so its menu also opens at the very edges.
   for (const y of [Math.min(...rowPositions), Math.max(...rowPositions)]) {
     for (const x of [445, 860, 1270]) {
       await igor.mouse.click(x, y, { button: 'right' });
       await expect(menu).toBeVisible();
+      // The menu must cover neither the chat list on the left nor the header.
       const box = (await menu.boundingBox())!;
       expect(box.x).toBeGreaterThan(440);
       expect(box.x + box.width).toBeLessThan(1280);
@@ -197,8 +200,8 @@ test('a group shows who has read a message', async ({ browser }) => {
   for (const page of [igor, sonya]) await page.getByRole('button', { name: /Выходные у озера/ }).click();
   await sendAndWait(igor, 'Сбор у вокзала, @sonya_klim');
   await expect(async () => {
-    const down = sonya.getByRole('button', { name: /^К последнему сообщению/ });
-    if (await down.isVisible()) await down.click();
+    const toEndButton = sonya.getByRole('button', { name: /^К последнему сообщению/ });
+    if (await toEndButton.isVisible()) await toEndButton.click();
     await expect(message(sonya, 'Сбор у вокзала, Соня Климова')).toBeInViewport({ timeout: 500 });
   }).toPass();
   await expect(

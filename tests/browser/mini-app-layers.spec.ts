@@ -35,7 +35,7 @@ test('up to three minimised mini apps keep their state, and are restored from th
   const page = await openWindow(browser, { viewport: { width: 390, height: 800 }, hasTouch: true });
   await signInAndOpenApp(page, baseURL);
   const { swipe } = await createFinger(page);
-  await swipe({ x: 195, y: 20 }, { x: 195, y: 400 });
+  await swipe({ x: 195, y: 20 }, { x: 195, y: 400 }); // down, which minimises the mini app
   const bar = page.getByRole('button', { name: 'Развернуть мини-приложение' });
   await expect(bar).toContainText('Эхо');
   // A minimised page can neither restore itself nor take the keyboard focus.
@@ -43,7 +43,7 @@ test('up to three minimised mini apps keep their state, and are restored from th
   await expect(findNoteField(page, 'Эхо')).not.toBeInViewport();
   await findNoteField(page, 'Эхо').evaluate((note) => note.focus());
   await expect(page.locator('iframe')).not.toBeFocused();
-  await swipe({ x: 195, y: 780 }, { x: 195, y: 600 });
+  await swipe({ x: 195, y: 780 }, { x: 195, y: 600 }); // up from the bar, which restores it
   await expect(bar).toHaveCount(0);
   await expect(findNoteField(page, 'Эхо')).toBeInViewport();
 

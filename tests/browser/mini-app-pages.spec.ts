@@ -93,7 +93,7 @@ test('a mini app from another site has separate storage and cannot pick users', 
   await clickInApp('Закрыть');
   await expect(page.locator('iframe')).toHaveCount(0);
 
-  // The same applies after a redirect, which is part of the launch.
+  // A mini app has separate storage, too, if the URL it is launched with redirects to another site.
   await page.route('**/bot-platform/web-app/open', async (route) => {
     const response = await route.fetch();
     await route.fulfill({ response, json: { ...(await response.json()), url: '/apps/demo/elsewhere' } });
@@ -117,7 +117,7 @@ test('a mini app shows one prompt at a time, and only while it is visible', asyn
   ];
   const eventLog = app.getByRole('log').getByRole('listitem');
   const dismissedPopup = eventLog.filter({ hasText: 'popup_closed {"button_id":null}' });
-  const cancelledPicker = eventLog.filter({ hasText: '"status":"cancelled"' });
+  const cancelledRequest = eventLog.filter({ hasText: '"status":"cancelled"' });
   const bar = page.getByRole('button', { name: 'Развернуть мини-приложение' });
 
   await postEvents(...Array.from({ length: 50 }, (_, index) => popup(`Вопрос ${index}`)));
@@ -130,10 +130,10 @@ test('a mini app shows one prompt at a time, and only while it is visible', asyn
   await postEvents(
     ...Array.from({ length: 5 }, (): [string, object] => ['web_app_request_users', { req_id: '1' }]),
   );
-  await expect(cancelledPicker).toHaveCount(4);
+  await expect(cancelledRequest).toHaveCount(4);
   await expect(page.getByRole('heading', { name: 'Выбрать пользователей' })).toBeVisible(); // appears a moment later
   await page.getByRole('button', { name: 'Закрыть' }).last().click();
-  await expect(cancelledPicker).toHaveCount(5);
+  await expect(cancelledRequest).toHaveCount(5);
 
   await postEvents(['web_app_share_to_feed', { text: 'Длинный текст. '.repeat(130) }]);
   await expect(page.getByRole('button', { name: 'Опубликовать' })).toBeInViewport({ ratio: 1 });
@@ -148,7 +148,7 @@ test('a mini app shows one prompt at a time, and only while it is visible', asyn
     ['web_app_open_tg_link', { path_full: '/@echo_demo_bot' }],
   );
   await expect(dismissedPopup).toHaveCount(50);
-  await expect(cancelledPicker).toHaveCount(8);
+  await expect(cancelledRequest).toHaveCount(8); // including both requests to share a text
   await expect(page).toHaveURL(/\/chats$/);
   await bar.click();
 

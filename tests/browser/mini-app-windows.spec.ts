@@ -39,12 +39,12 @@ test('in the desktop shell, a mini app has a separate window that is served by t
   await signIn(main, email, password);
   await main.goto('/miniapp/echo_demo_bot');
   await main.getByRole('button', { name: 'Начать' }).click();
-  const launched = await main.waitForFunction(() => (window as unknown as ShellPage).launchedSession);
-  const session = await launched.jsonValue();
+  const sessionHandle = await main.waitForFunction(() => (window as unknown as ShellPage).launchedSession);
+  const session = await sessionHandle.jsonValue();
   await expect(main.locator('iframe')).toHaveCount(0);
 
   const miniAppWindow = await context.newPage();
-  let calls = 0;
+  let callCount = 0;
   await miniAppWindow.exposeFunction('toMainWindow', (action: string, payload: unknown) =>
     main.evaluate(
       (request) => {
@@ -54,7 +54,7 @@ test('in the desktop shell, a mini app has a separate window that is served by t
           page.serve(request);
         });
       },
-      { callId: String(calls++), action, payload, session },
+      { callId: String(callCount++), action, payload, session },
     ),
   );
   await miniAppWindow.addInitScript((launchData) => {
@@ -93,6 +93,6 @@ test('in the desktop shell, a mini app has a separate window that is served by t
   await miniAppWindow.reload();
   await expect(app.getByText('Вас зовут Анна Белова')).toBeVisible();
   await main.reload();
-  await typePin(main, '9876');
+  await typePin(main, '9876'); // the decoy PIN, which closes mini apps of the real account
   await miniAppWindow.waitForFunction(() => (window as unknown as ShellPage).isClosed);
 });
