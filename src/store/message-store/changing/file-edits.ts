@@ -123,8 +123,11 @@ async function uploadAndAddFiles(
   return result.ok && lacksFiles ? NOT_UPLOADED : result;
 }
 
-const isDeleted = async (messageId: string) =>
-  Boolean((await readBeforeChange([messageId])).get(messageId)?.record?.deletedAt);
+/** Returns whether a message was deleted, be it only from this device. */
+async function isDeleted(messageId: string): Promise<boolean> {
+  const record = (await readBeforeChange([messageId])).get(messageId)?.record;
+  return !record || record.deletedAt !== null;
+}
 
 const getEditedAt = async (messageId: string) =>
   (await readBeforeChange([messageId])).get(messageId)?.record?.editedAt ?? null;
@@ -134,8 +137,9 @@ async function addFiles(edit: FileEdit, uploadedFiles: MessageAttachment[]): Pro
   const { context, messageId, editedAt } = edit;
   let { text, attachments } = edit;
   const { record, view } = (await readBeforeChange([messageId])).get(messageId)!;
-  if (record?.deletedAt) return { ok: true };
-  if (record && view && record.editedAt !== editedAt) {
+  // Without the message on the device, its key is unknown, and the text would be sent without end-to-end encryption.
+  if (!record || record.deletedAt) return { ok: true };
+  if (view && record.editedAt !== editedAt) {
     const current = parseAttachmentMessage(view.renderText);
     text = current.caption ?? '';
     attachments = current.attachments;

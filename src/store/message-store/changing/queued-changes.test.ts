@@ -13,6 +13,7 @@ import {
 } from '@/storage/pending-operations';
 import { message, signInNewUser } from '@/storage/test-fixtures';
 import { useMessageStore } from '..';
+import { resumeFileEdits } from './file-edits';
 
 type Store = ReturnType<typeof useMessageStore.getState>;
 const context = contextOfDetail({ id: 'chat', type: 'direct' });
@@ -169,4 +170,22 @@ test('a recalled message is deleted even if the device learns only months later 
   await upsertMessages([message(2, { senderId: 'me', clientMessageId: 'recalled' })]);
   await vi.waitFor(() => expect(requests).toContain('DELETE'));
   vi.useRealTimers();
+});
+
+test('an edit that waited for its files is dropped if its message is no longer on the device', async () => {
+  signInNewUser();
+  const payload = {
+    context,
+    messageId: 'removed',
+    text: 'Адрес',
+    attachments: [],
+    files: [],
+    editedAt: null,
+  };
+  await saveMessagePlan({ planId: 'edit', kind: 'message_files', conversationId: 'chat', payload });
+  const request = vi.fn(async () => Response.json({}));
+  vi.stubGlobal('fetch', request);
+  await resumeFileEdits();
+  await vi.waitFor(async () => expect(await listMessagePlans('message_files')).toEqual([]));
+  expect(request).not.toHaveBeenCalled();
 });
