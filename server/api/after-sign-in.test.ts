@@ -69,7 +69,9 @@ test('files sent by the demo users can be downloaded and decrypted', async () =>
         const { url } = (await marina.call('GET', `/attachments/${attachmentId}/download-url`)).body;
         const record = Buffer.from(await (await fetch(url)).arrayBuffer());
         const key = Buffer.from(keyB64, 'base64');
-        const plain = xchacha20poly1305(key, record.subarray(4, 28)).decrypt(record.subarray(28));
+        // The record starts with its length in 4 bytes.
+        const [nonce, ciphertext] = [record.subarray(4, 28), record.subarray(28)];
+        const plain = xchacha20poly1305(key, nonce).decrypt(ciphertext);
         expect([name, plain.length]).toEqual([name, plainSize]);
         kinds.push(kind);
       }
@@ -85,7 +87,7 @@ test('files sent by the demo users can be downloaded and decrypted', async () =>
   });
 });
 
-test('the demo data covers what there is to try, and a reset recreates it', async () => {
+test('the demo data includes an archived chat, a scheduled message and a supervised child, and a reset recreates it', async () => {
   const [marina, igor] = server.people.list();
   const user = await signIn(server, marina);
   const { conversations } = (await user.call('GET', '/conversations')).body;

@@ -28,6 +28,7 @@ export const storageRoutes = defineRoutes((api) => {
     '/storage/:key',
     ({ core, params }) => {
       const { attachment } = verifyStorageKey(core, 'upload', params.key);
+      // Clients resume at the first missing byte.
       const [from, to] = getReceivedRanges(attachment)[0] ?? [0, 0];
       return createFileResponse('', { 'Upload-Offset': from === 0 ? to : 0 });
     },
@@ -56,11 +57,12 @@ export const storageRoutes = defineRoutes((api) => {
       const { attachment } = verifyStorageKey(core, 'download', params.key);
       const { size } = attachment;
       const requestedRange = parseRangeHeader(headers.range, size);
-      if (requestedRange && requestedRange[0] >= requestedRange[1]) {
+      const [from, to] = requestedRange ?? [0, size];
+      if (requestedRange && from >= to) {
         return createFileResponse('', { 'Content-Range': `bytes */${size}` }, 416);
       }
-      const [from, to] = requestedRange ?? [0, size];
-      if (from === to) return createFileResponse('');
+      const isEmptyFile = from === to;
+      if (isEmptyFile) return createFileResponse('');
       const file = await core.files.open(attachment.fileId);
       const bytes = file.createReadStream({ start: from, end: to - 1, highWaterMark: READ_BYTES });
       const length = { 'Content-Length': to - from };
@@ -89,6 +91,7 @@ function createSignedUrl(core: Core, purpose: Purpose, id: string, [from, to]: R
   return `${core.apiUrl()}/storage/${content}.${sign(core, content)}`;
 }
 
+/** Returns the file and the range that a signed URL gives access to. */
 function verifyStorageKey(
   core: Core,
   expectedPurpose: Purpose,
@@ -121,14 +124,17 @@ function createFileResponse(
   });
 }
 
-function parseContentRange(header: string, [from, to]: Range, size: number): Range {
+/** Throws unless the bytes are within the range that the URL accepts. */
+function parseContentRange(header: string, [acceptedFrom, acceptedTo]: Range, size: number): Range {
   const [first, last, total] =
     header
       .match(/^bytes (\d+)-(\d+)\/(\d+)$/)
       ?.slice(1)
       .map(Number) ?? [];
   if (first === undefined || last === undefined || first > last) throw fail(400, 'bad Content-Range');
-  if (total !== size || first < from || last >= to) throw fail(400, 'these bytes are not part of the file');
+  if (total !== size || first < acceptedFrom || last >= acceptedTo) {
+    throw fail(400, 'these bytes are not part of the file');
+  }
   return [first, last + 1];
 }
 
@@ -146,6 +152,7 @@ async function receiveBytes(core: Core, { id, fileId }: Attachment, range: Range
   const file = await core.files.open(fileId);
   let [position, end] = range;
   try {
+    // Destroying the request would close the connection before the client gets an error response.
     for await (const bytes of content.iterator({ destroyOnReturn: false })) {
       if (position + bytes.length > end) throw fail(400, 'more bytes than announced');
       const { bytesWritten } = await file.write(bytes, 0, bytes.length, position);

@@ -44,6 +44,7 @@ export type Range = [from: number, to: number];
 
 const MAX_UPLOAD_AGE_MS = 7 * 24 * 60 * 60_000;
 const CLEANUP_INTERVAL_MS = 60 * 60_000;
+const ATTACHMENT_IDS_PATTERN = /[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}/g;
 
 export function findAttachment(core: Core, id: string) {
   return core.db.one<Attachment>('SELECT * FROM attachments WHERE id = ?', id);
@@ -57,10 +58,10 @@ export function insertAttachment(core: Core, attachment: Attachment) {
   );
 }
 
-/** Links a post to the files its text names: its readers may not access any other files of that feed. */
+/** Links a post to the files that its text mentions. Its readers may access only these files of the feed. */
 export function linkPostAttachments(core: Core, { id, conversationId, ciphertext }: StoredMessage) {
   const text = ciphertext && readMessageStub(conversationId, ciphertext);
-  const ids = text ? text.match(/[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}/g) : null;
+  const ids = text ? text.match(ATTACHMENT_IDS_PATTERN) : null;
   core.db.run(
     'UPDATE attachments SET postId = NULL WHERE conversationId = ? AND postId = ?',
     conversationId,

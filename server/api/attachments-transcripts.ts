@@ -54,8 +54,11 @@ function encryptTranscript(key: Uint8Array) {
 }
 
 function transcribe(core: Core, { id, fileId }: Attachment, userId: string, transcript: string) {
-  const others = waitingUserIds(core).get(id);
-  if (others) return others.add(userId);
+  const otherUserIds = waitingUserIds(core).get(id);
+  if (otherUserIds) {
+    otherUserIds.add(userId);
+    return;
+  }
   const userIds = new Set([userId]);
   waitingUserIds(core).set(id, userIds);
   const finish = () => {

@@ -30,7 +30,7 @@ async function callAttachmentApi(user: ApiUser, method: string, path: string, bo
   expect(response.status, `${method} ${path}: ${response.body?.message}`).toBeLessThan(300);
   return response.body;
 }
-const getStatus = async (user: ApiUser, method: string, path: string, body?: object) =>
+const getHttpStatus = async (user: ApiUser, method: string, path: string, body?: object) =>
   (await user.call(method, `/attachments/${path}`, body)).status;
 const openUpload = async (size: number) =>
   (await anna.call('POST', `/conversations/${chatId}/attachments`, { size })).body;
@@ -60,24 +60,29 @@ test('an upload resumes where the connection broke, in parts and as a stream', a
 
   const { url, ...kind } = await callAttachmentApi(anna, 'GET', `${id}/stream-upload`);
   expect(kind).toEqual({ uploadKind: 'MULTIPART', partSize: PART_SIZE });
-  const offset = async () => Number((await fetch(url, { method: 'HEAD' })).headers.get('upload-offset'));
-  expect(await offset()).toBe(0);
+  const getUploadOffset = async () =>
+    Number((await fetch(url, { method: 'HEAD' })).headers.get('upload-offset'));
+  expect(await getUploadOffset()).toBe(0);
   const headers = { 'Content-Range': `bytes 0-${PART_SIZE - 1}/${CONTENT.length}` };
-  const sending = http.request(url, { method: 'PUT', headers }).on('error', () => {});
-  sending.write(CONTENT.subarray(0, 5000));
-  await expect.poll(offset).toBe(5000);
-  sending.destroy();
+  const interruptedUpload = http.request(url, { method: 'PUT', headers }).on('error', () => {});
+  interruptedUpload.write(CONTENT.subarray(0, 5000));
+  await expect.poll(getUploadOffset).toBe(5000);
+  interruptedUpload.destroy();
   expect(await callAttachmentApi(anna, 'GET', `${id}/status`)).toMatchObject({
     status: 'OPEN',
     uploadedParts: [{ partNumber: 2 }],
   });
-  expect(await getStatus(anna, 'POST', `${id}/complete`)).toBe(400);
+  expect(await getHttpStatus(anna, 'POST', `${id}/complete`)).toBe(400);
 
-  const uploads = [putRange(url, 2 * PART_SIZE, CONTENT.length), putRange(url, await offset(), PART_SIZE)];
+  const uploads = [
+    putRange(url, 2 * PART_SIZE, CONTENT.length),
+    putRange(url, await getUploadOffset(), PART_SIZE),
+  ];
   expect((await Promise.all(uploads)).map(({ status }) => status)).toEqual([204, 204]);
-  expect(await offset()).toBe(CONTENT.length);
-  expect(await getStatus(boris, 'GET', `${id}/download-url`)).toBe(404);
-  for (const _time of [1, 2]) await callAttachmentApi(anna, 'POST', `${id}/complete`);
+  expect(await getUploadOffset()).toBe(CONTENT.length);
+  expect(await getHttpStatus(boris, 'GET', `${id}/download-url`)).toBe(404);
+  // Clients repeat this request if its response got lost.
+  for (const _attempt of [1, 2]) await callAttachmentApi(anna, 'POST', `${id}/complete`);
   expect((await download(boris, id)).bytes.equals(CONTENT)).toBe(true);
   expect((await putRange(url, 0, PART_SIZE)).status).toBe(409);
 });
@@ -99,16 +104,16 @@ test.each([
   expect(bytes.equals(CONTENT.subarray(from, from + length))).toBe(true);
 });
 
-test('bytes that do not belong to the file are rejected', async () => {
+test('bytes outside the announced range and files above the size limit are rejected', async () => {
   const { attachmentId: id } = await openUpload(CONTENT.length);
   const { urls } = await callAttachmentApi(anna, 'GET', `${id}/part-urls?from=1&to=3`);
   const { url } = await callAttachmentApi(anna, 'GET', `${id}/stream-upload`);
   const responses = [
-    await put(urls[0].url, CONTENT.subarray(0, PART_SIZE + 1)),
-    await put(urls[1].url, CONTENT.subarray(0, PART_SIZE - 1)),
-    await putRange(urls[2].url, 0, PART_SIZE),
-    await putRange(url, 0, PART_SIZE, CONTENT.length + 1),
-    await put(url, CONTENT.subarray(0, 10), { 'Content-Range': 'bytes 249995-250004/250000' }),
+    await put(urls[0].url, CONTENT.subarray(0, PART_SIZE + 1)), // longer than its part
+    await put(urls[1].url, CONTENT.subarray(0, PART_SIZE - 1)), // shorter than its part
+    await putRange(urls[2].url, 0, PART_SIZE), // belongs to another part
+    await putRange(url, 0, PART_SIZE, CONTENT.length + 1), // wrong file size
+    await put(url, CONTENT.subarray(0, 10), { 'Content-Range': 'bytes 249995-250004/250000' }), // past the end
   ];
   expect(responses.map(({ status }) => status)).toEqual([400, 400, 400, 400, 400]);
   expect((await callAttachmentApi(anna, 'GET', `${id}/status`)).uploadedParts).toEqual([]);
@@ -117,7 +122,7 @@ test('bytes that do not belong to the file are rejected', async () => {
   );
 });
 
-test('an empty file needs no bytes, and a file larger than any request body can be uploaded in one piece', async () => {
+test('an empty file needs no upload, and a file above the limit for JSON bodies can be uploaded in one piece', async () => {
   const { attachmentId, singleUploadUrl } = await openUpload(0);
   await callAttachmentApi(anna, 'POST', `${attachmentId}/complete`);
   expect((await download(boris, attachmentId)).response.status).toBe(200);
@@ -126,14 +131,14 @@ test('an empty file needs no bytes, and a file larger than any request body can 
   expect((await download(boris, await uploadFile(large))).bytes.equals(large)).toBe(true);
 });
 
-test('strangers can access neither the file nor its upload, and a URL works only for its purpose', async () => {
+test('strangers can access neither the file nor its upload, and a URL works only for its file and purpose, for a day', async () => {
   const id = await uploadFile(CONTENT);
-  expect(await getStatus(stranger, 'GET', `${id}/download-url`)).toBe(404);
+  expect(await getHttpStatus(stranger, 'GET', `${id}/download-url`)).toBe(404);
   // 404 would mean that this server has no streaming at all.
-  expect(await getStatus(stranger, 'GET', `${id}/stream-download`)).toBe(403);
-  expect(await getStatus(stranger, 'DELETE', id)).toBe(404);
-  expect(await getStatus(boris, 'DELETE', id)).toBe(403);
-  expect(await getStatus(boris, 'GET', `${id}/status`)).toBe(404);
+  expect(await getHttpStatus(stranger, 'GET', `${id}/stream-download`)).toBe(403);
+  expect(await getHttpStatus(stranger, 'DELETE', id)).toBe(404);
+  expect(await getHttpStatus(boris, 'DELETE', id)).toBe(403);
+  expect(await getHttpStatus(boris, 'GET', `${id}/status`)).toBe(404);
   const path = `/conversations/${chatId}/attachments`;
   expect((await stranger.call('POST', path, { size: 1 })).status).toBe(404);
 
@@ -155,9 +160,9 @@ test('a copy for another chat outlives the original, and the bytes are deleted w
   const targetConversationId = await openChat(boris, stranger);
   const copy = await callAttachmentApi(boris, 'POST', `${id}/forward`, { targetConversationId });
   expect(copy).toEqual({ attachmentId: expect.not.stringMatching(id), size: CONTENT.length });
-  expect(await getStatus(anna, 'POST', `${id}/forward`, { targetConversationId })).toBe(404);
+  expect(await getHttpStatus(anna, 'POST', `${id}/forward`, { targetConversationId })).toBe(404);
   await callAttachmentApi(anna, 'DELETE', id);
-  expect(await getStatus(boris, 'GET', `${id}/download-url`)).toBe(404);
+  expect(await getHttpStatus(boris, 'GET', `${id}/download-url`)).toBe(404);
 
   await server.control('POST', `/attachments/${copy.attachmentId}/damage`, { offset: 7 });
   const { bytes } = await download(stranger, copy.attachmentId);
@@ -166,22 +171,22 @@ test('a copy for another chat outlives the original, and the bytes are deleted w
   await expect(server.core.files.open(id)).rejects.toThrow('ENOENT');
 });
 
-test('unfinished uploads are removed, complete files are kept', async () => {
+test('unfinished uploads are deleted after a week, complete files are kept', async () => {
   const [complete, { attachmentId: unfinished }] = [await uploadFile(CONTENT), await openUpload(5)];
   const { attachmentId: aborted } = await openUpload(5);
   await callAttachmentApi(anna, 'POST', `${aborted}/abort`);
   expect(await callAttachmentApi(anna, 'GET', `${aborted}/status`)).toMatchObject({ status: 'ABORTED' });
-  expect(await getStatus(anna, 'POST', `${complete}/abort`)).toBe(409);
+  expect(await getHttpStatus(anna, 'POST', `${complete}/abort`)).toBe(409);
   await server.control('POST', '/clock', { advanceMs: 8 * 24 * 60 * 60_000 });
   await anna.refresh();
-  for (const id of [unfinished, aborted]) expect(await getStatus(anna, 'GET', `${id}/status`)).toBe(404);
+  for (const id of [unfinished, aborted]) expect(await getHttpStatus(anna, 'GET', `${id}/status`)).toBe(404);
   expect(await callAttachmentApi(anna, 'GET', `${complete}/status`)).toMatchObject({ status: 'COMPLETED' });
 });
 
 test('a transcript is encrypted with the key of its voice message, or reported as failed', async () => {
   const [id, key] = [await uploadFile(CONTENT), randomBytes(32)];
   const request = { keyB64: key.toString('base64') };
-  const isDone = async (user: ApiUser) =>
+  const listTranscribed = async (user: ApiUser) =>
     (await callAttachmentApi(user, 'POST', 'transcriptions/status', { attachmentIds: [id, 'x'] })).done;
   await boris.connect();
   await server.control('PATCH', '/switches', { transcription: 'failed' });
@@ -201,5 +206,5 @@ test('a transcript is encrypted with the key of its voice message, or reported a
   const encrypted = Buffer.from(textCiphertext, 'base64');
   const text = xchacha20poly1305(key, encrypted.subarray(0, 24)).decrypt(encrypted.subarray(24));
   expect([status, Buffer.from(text).toString()]).toEqual(['done', expect.stringContaining('расшифровка')]);
-  expect([await isDone(anna), await isDone(stranger)]).toEqual([[id], []]);
+  expect([await listTranscribed(anna), await listTranscribed(stranger)]).toEqual([[id], []]);
 });

@@ -83,7 +83,7 @@ export const attachmentRoutes = defineRoutes((api) => {
 
   api.post('/attachments/:id/abort', async ({ core, account, params }) => {
     const attachment = requireOwnUpload(core, params.id, account.id);
-    // A message may already contain it.
+    // A message may already contain the file.
     if (attachment.status === 'COMPLETED') throw fail(409, 'this upload is already complete');
     core.db.run("UPDATE attachments SET status = 'ABORTED' WHERE id = ?", attachment.id);
     await core.files.remove(attachment.fileId);
@@ -133,10 +133,10 @@ export function findReadableAttachment(core: Core, id: string, userId: string) {
   if (attachment?.status !== 'COMPLETED') return undefined;
   const { conversationId, postId } = attachment;
   const post = postId && findMessage(core, conversationId, postId);
-  const chatAccess = post
+  const canRead = post
     ? !post.deletedAt && findMessageAccess(core, post, userId)
     : findChatAccess(core, conversationId, userId);
-  return chatAccess ? attachment : undefined;
+  return canRead ? attachment : undefined;
 }
 
 export function requireReadableAttachment(core: Core, id: string, userId: string, errorStatus = 404) {

@@ -106,6 +106,6 @@ export const accountRoutes = defineRoutes((api) => {
 });
 
 /** Returns null for an empty field. A number from the profile stays unverified until the user confirms it. */
-export function readProfilePhone(typed: string) {
-  return typed.trim() === '' ? null : readPhone(typed);
+export function readProfilePhone(input: string) {
+  return input.trim() === '' ? null : readPhone(input);
 }

@@ -9,7 +9,7 @@ import { defineRoutes } from '../core/routes.ts';
 import { startSession } from '../core/tokens.ts';
 
 const VALID_MS = 120_000;
-/** How long the response can be fetched again: polls overlap, and a response may get lost. */
+/** How long a confirmed sign-in returns the same tokens again: polls overlap, and a response may get lost. */
 const REPEAT_MS = 10_000;
 
 interface QrSignIn {
@@ -27,8 +27,8 @@ export const qrRoutes = defineRoutes((api) => {
     '/auth/qr/create',
     ({ core, ip }) => {
       const now = core.clock.now();
-      for (const [token, old] of signIns(core)) {
-        if (old.expiresAt + REPEAT_MS < now) signIns(core).delete(token);
+      for (const [token, { expiresAt }] of signIns(core)) {
+        if (expiresAt + REPEAT_MS < now) signIns(core).delete(token);
       }
       const token = randomBytes(24).toString('base64url');
       signIns(core).set(token, { ip, expiresAt: now + VALID_MS });

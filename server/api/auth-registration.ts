@@ -113,13 +113,13 @@ export function readNewPerson(core: Core, body: Fields, ip: string) {
 
   const phoneState = getVerificationState(core, 'phone', phone, ip);
   const emailState = getVerificationState(core, 'registration_email', email, ip);
-  if (phone.length < 10 || phone.length > 15) throw fail(400, 'invalid_phone');
+  if (!isPhoneNumber(phone)) throw fail(400, 'invalid_phone');
   if (phoneState === 'none') throw fail(400, 'phone_not_verified');
   if (emailState === 'none') throw fail(400, 'email_not_verified');
   if (phoneState === 'expired' || emailState === 'expired') throw fail(400, 'confirmation expired');
   if (!birthday) throw fail(400, 'birthday_required');
-  const age = isDate(birthday) ? getAge(core.clock.iso(), birthday) : -1;
-  if (age < 0 || age > MAX_AGE) throw fail(400, 'invalid birthday');
+  const age = isDate(birthday) ? getAge(core.clock.iso(), birthday) : null;
+  if (age === null || age < 0 || age > MAX_AGE) throw fail(400, 'invalid birthday');
   if (!USERNAME_PATTERN.test(username)) throw fail(400, 'username');
   const displayName = nameText(body, 'displayName');
   return { email, phone, username, birthday, displayName };
@@ -137,8 +137,8 @@ export function registerPerson(core: Core, person: NewAccount & { phone: string 
   return account;
 }
 
-export function readEmail(typed: string) {
-  const email = normalizeEmail(typed);
+export function readEmail(input: string) {
+  const email = normalizeEmail(input);
   if (!EMAIL_PATTERN.test(email)) throw fail(400, 'not an e-mail address');
   return email;
 }
@@ -147,11 +147,14 @@ export function isEmailTaken(core: Core, email: string) {
   return !!core.db.one('SELECT 1 FROM accounts WHERE email = ?', email);
 }
 
-export function readPhone(typed: string) {
-  const phone = normalizePhone(typed);
-  if (phone.length < 10 || phone.length > 15) throw fail(400, 'invalid_phone');
+export function readPhone(input: string) {
+  const phone = normalizePhone(input);
+  if (!isPhoneNumber(phone)) throw fail(400, 'invalid_phone');
   return phone;
 }
+
+/** Expects a normalized number, which consists of digits. */
+const isPhoneNumber = (phone: string) => phone.length >= 10 && phone.length <= 15;
 
 /** A number belongs to the account that verified it. */
 export function assertPhoneFree(core: Core, phone: string, message = 'phone number in use') {
@@ -162,7 +165,10 @@ export function assertPhoneFree(core: Core, phone: string, message = 'phone numb
   if (owner) throw fail(409, message, { errorCode: 'PHONE_TAKEN' });
 }
 
-/** `requesterId` is a client address, or the id of an account that changes its number. */
+/**
+ * Returns the number that the user must call from `phone` to verify it. `requesterId` is a client address, or
+ * the id of an account that changes its number.
+ */
 export function expectVerificationCall(core: Core, requesterId: string, phone: string) {
   const previous = core.phoneCalls.find(requesterId, phone);
   const waitMs = previous ? previous.requestedAt + CALL_COOLDOWN_SECONDS * 1000 - core.clock.now() : 0;

@@ -14,7 +14,7 @@ afterEach(() => server.close());
 
 const post = (path: string, body: object) => request(server, 'POST', path, body);
 
-test('a login key signs in with the e-mail address or phone number as typed; a wrong key does not', async () => {
+test('users sign in with their e-mail address or phone number in any notation, but not with a wrong password', async () => {
   const person = await server.createAccount({ phone: '79001234567' });
   const { kdf } = (await post('/auth/prelogin', { email: person.email })).body;
   const loginKey = await deriveLoginKey(person.password!, kdf.salt);
@@ -96,32 +96,32 @@ test('registration requires a verified e-mail address and phone number, and uses
     loginKey: await deriveLoginKey('длинный пароль', salt),
     kdf: createKdf(salt),
   };
-  const refusal = async (change = {}) =>
+  const getRegistrationError = async (change = {}) =>
     (await post('/auth/activate-invite', { ...account, ...change })).body.message;
 
-  expect(await refusal()).toContain('phone_not_verified');
+  expect(await getRegistrationError()).toContain('phone_not_verified');
   const call = await post('/auth/phone/request-call', { phone });
   expect(call.body.callPhone).toMatch(/^\d{11}$/);
   expect((await post('/auth/phone/verify', { phone })).body).toEqual({ confirmed: false });
   await server.control('POST', '/phone-calls', { phone });
   expect((await post('/auth/phone/verify', { phone })).body).toEqual({ confirmed: true });
 
-  expect(await refusal()).toContain('email_not_verified');
+  expect(await getRegistrationError()).toContain('email_not_verified');
   await post('/auth/email/request-verification', { email });
   expect((await post('/auth/email/verify', { email, code: '000' })).body.errorCode).toBe('CODE_INVALID');
   const code = await server.getMailedCode(email);
   expect((await post('/auth/email/verify', { email: 'VERA@example.com ', code })).body).toEqual({ email });
 
   const taken = await server.createAccount({ username: 'taken_name' });
-  expect(await refusal({ username: 'Taken_Name' })).toContain('nickname_taken');
-  expect(await refusal({ username: 'вера' })).toBe('username');
-  expect(await refusal({ birthday: '2020-01-01' })).toContain('birthday_min_age');
-  expect(await refusal({ birthday: '1991-02-30' })).toContain('invalid birthday');
-  expect(await refusal({ email: taken.email })).toContain('email_not_verified');
+  expect(await getRegistrationError({ username: 'Taken_Name' })).toContain('nickname_taken');
+  expect(await getRegistrationError({ username: 'вера' })).toBe('username');
+  expect(await getRegistrationError({ birthday: '2020-01-01' })).toContain('birthday_min_age');
+  expect(await getRegistrationError({ birthday: '1991-02-30' })).toContain('invalid birthday');
+  expect(await getRegistrationError({ email: taken.email })).toContain('email_not_verified');
 
   const registered = await post('/auth/activate-invite', account);
   expect(registered.body.user).toMatchObject({ email, phone: '+79120001122', phoneVerified: true });
-  expect(await refusal({ username: 'vera_2' })).toContain('phone_not_verified');
+  expect(await getRegistrationError({ username: 'vera_2' })).toContain('phone_not_verified');
   expect((await post('/auth/login', { email, password: 'длинный пароль' })).status).toBe(200);
 });
 
@@ -211,9 +211,9 @@ test.runIf(process.platform === 'linux')(
       for (let count = 0; count < times; count++) await postFromOtherAddress('/auth/email/verify', wrong);
       return (await postFromOtherAddress('/auth/email/verify', wrong)).body.errorCode;
     };
-    for (const ask of [post, postFromOtherAddress]) {
+    for (const postRequest of [post, postFromOtherAddress]) {
       await server.control('POST', '/clock', { advanceMs: 61_000 });
-      await ask('/auth/password/request-reset', { email });
+      await postRequest('/auth/password/request-reset', { email });
       expect(await guessFromOtherAddress(5)).toBe('CODE_ATTEMPTS_EXCEEDED');
       const code = await server.getMailedCode(email);
       expect((await postFromOtherAddress('/auth/email/verify', { email, code })).status).toBe(400);
@@ -295,7 +295,7 @@ test('a new sign-in is reported under the name shown in the device list', async 
   expect(message.systemNoticePayload.message).toBe('Вход с нового устройства: Firefox');
 });
 
-test('the number of devices per account is limited', async () => {
+test('an account keeps at most 20 devices, and new ones replace each other before older ones', async () => {
   const owner = await signIn(server);
   await server.control('PATCH', '/switches', { revokeLockDays: 3 });
   server.core.clock.advance(4 * 24 * 60 * 60_000);
@@ -303,27 +303,27 @@ test('the number of devices per account is limited', async () => {
   const devices = [];
   for (let count = 0; count < 21; count++) devices.push(await signIn(server, owner));
   const isSignedIn = async (device: ApiUser) => (await device.call('GET', '/auth/me')).status === 200;
-  // A thief displaces their own devices first, starting with the least recently used.
+  // Devices too new to sign out others go first, so a thief who keeps signing in does not remove the owner's.
   expect(await Promise.all([owner, devices[0]!, devices[19]!].map(isSignedIn))).toEqual([true, false, true]);
   expect((await owner.call('GET', '/devices/me/sessions')).body.devices).toHaveLength(20);
 });
 
 test('ending all other sessions also ends those that never registered a device', async () => {
   const person = await server.createAccount();
-  const [own, other] = [await signIn(server, person), await signIn(server, person)];
+  const [phone, laptop] = [await signIn(server, person), await signIn(server, person)];
   const withoutDevice = await signIn(server, person, { device: false });
-  const end = (keepDeviceId: string) =>
-    own.call('POST', '/devices/me/sessions/revoke-others', { keepDeviceId });
-  expect((await end(other.deviceId)).status).toBe(403);
-  expect((await end(own.deviceId)).body).toEqual({ revoked: 1 });
-  const statuses = [own, other, withoutDevice].map(
+  const endOtherSessions = (keepDeviceId: string) =>
+    phone.call('POST', '/devices/me/sessions/revoke-others', { keepDeviceId });
+  expect((await endOtherSessions(laptop.deviceId)).status).toBe(403);
+  expect((await endOtherSessions(phone.deviceId)).body).toEqual({ revoked: 1 });
+  const statuses = [phone, laptop, withoutDevice].map(
     async (user) => (await user.call('GET', '/auth/me')).status,
   );
   expect(await Promise.all(statuses)).toEqual([200, 401, 401]);
   // The control port can still act on behalf of the user.
   const act = { as: person.username, method: 'GET', path: '/auth/me' };
   expect(await server.control('POST', '/act', act)).toMatchObject({ status: 200 });
-  await end(own.deviceId);
+  await endOtherSessions(phone.deviceId);
   expect(await server.control('POST', '/act', act)).toMatchObject({ status: 200 });
 });
 

@@ -75,10 +75,10 @@ export const authRoutes = defineRoutes((api) => {
     if (!(await isPasswordCorrect(account, body, 'currentLoginKey', 'currentPassword'))) {
       throw fail(400, 'current password wrong');
     }
-    const next = await readNewPassword(body);
+    const newPassword = await readNewPassword(body);
     const archive = isRecord(body.newArchive) ? readArchive(body.newArchive) : null;
     core.db.transaction(() => {
-      storePassword(core, account.id, next);
+      storePassword(core, account.id, newPassword);
       // The archive of the old password can no longer be decrypted; a stale one would pass for a good backup.
       storeArchive(core, account.id, archive);
     });
@@ -105,7 +105,7 @@ export const authRoutes = defineRoutes((api) => {
       const email = normalizeEmail(text(body, 'email', { max: 320 }));
       if (getVerificationState(core, 'reset_email', email, ip) !== 'valid')
         throw fail(400, 'code not confirmed');
-      const next = await readNewPassword(body);
+      const newPassword = await readNewPassword(body);
       const account = findAccountByLogin(core, email);
       if (!account) throw fail(404, 'no such account');
       // Deriving the key took a moment. Of two concurrent requests only one may use the verification.
@@ -113,7 +113,7 @@ export const authRoutes = defineRoutes((api) => {
         throw fail(400, 'code not confirmed');
       consumeVerification(core, 'reset_email', email, ip);
       core.db.transaction(() => {
-        storePassword(core, account.id, next);
+        storePassword(core, account.id, newPassword);
         storeArchive(core, account.id, null);
       });
       failures(core).delete(`${account.id}|${ip}`); // they were guesses at the old password
@@ -174,11 +174,11 @@ async function isPasswordCorrect(
 }
 
 function assertNotLockedOut(core: Core, failureKey: string) {
-  const failed = failures(core).get(failureKey);
-  if (!failed) return;
-  const waitMs = failed.lastAt + FAILURE_WAIT_MS - core.clock.now();
+  const failure = failures(core).get(failureKey);
+  if (!failure) return;
+  const waitMs = failure.lastAt + FAILURE_WAIT_MS - core.clock.now();
   if (waitMs <= 0) failures(core).delete(failureKey);
-  else if (failed.count >= MAX_FAILURES) {
+  else if (failure.count >= MAX_FAILURES) {
     throw new HttpError(429, 'too many failed sign-ins', { retryAfterSeconds: Math.ceil(waitMs / 1000) });
   }
 }

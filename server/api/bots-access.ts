@@ -33,19 +33,19 @@ export function countUsers(core: Core, botId: string) {
 /** Throws unless the user may use the bot in this space, or in any shared space if none is given. */
 export function assertCanUseBot(core: Core, userId: string, botId: string, spaceId?: string) {
   if (hasBlocked(core, userId, botId)) throw fail(403, 'YOU_BLOCKED_USER');
-  const shared = spaceId ? [spaceId] : sharedSpaceIds(core, userId, botId);
-  if (shared.length === 0) throw fail(403, 'BOT_ACCESS_CLOSED');
-  if (!canReachBotIn(core, userId, botId, shared)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
+  const spaceIds = spaceId ? [spaceId] : listSharedSpaceIds(core, userId, botId);
+  if (spaceIds.length === 0) throw fail(403, 'BOT_ACCESS_CLOSED');
+  if (!canReachBotIn(core, userId, botId, spaceIds)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
 }
 
-/** Returns whether the user may reach the bot in any shared space. */
+/** Returns whether the user may reach the bot in any shared space, even if they have blocked it. */
 export const canUseBot = (core: Core, userId: string, botId: string) =>
-  canReachBotIn(core, userId, botId, sharedSpaceIds(core, userId, botId));
+  canReachBotIn(core, userId, botId, listSharedSpaceIds(core, userId, botId));
 
 const canReachBotIn = (core: Core, userId: string, botId: string, spaceIds: string[]) =>
   spaceIds.some((id) => canReach(core, 'messages', userId, botId, id));
 
-function sharedSpaceIds(core: Core, userId: string, botId: string) {
+function listSharedSpaceIds(core: Core, userId: string, botId: string) {
   return core.db
     .all<{ spaceId: string }>(
       'SELECT own.spaceId FROM space_members own JOIN space_members bot USING (spaceId) WHERE own.userId = ? AND bot.userId = ?',

@@ -28,16 +28,15 @@ export function notifyBots(core: Core, { id, conversationId }: StoredMessage) {
   handleMessageLater(core, conversationId, id, (received) => {
     for (const userId of listMemberIds(core, conversationId)) {
       const bot = findAccount(core, userId);
-      if (bot?.isBot && (received.chat.kind === 'direct' || isMeantFor(received, bot)))
-        letBotReply(received, bot);
+      if (bot?.isBot && isMeantFor(received, bot)) letBotReply(received, bot);
     }
     if (received.message.viaBotKind !== 'secretary') letAssistantsReply(received);
   });
 }
 
 /**
- * Delivers a message to a bot that it calls into the chat. `notifyBots` has already delivered it to members.
- * In comments every bot is a guest, even if it has written there before.
+ * Delivers a message to a bot that the sender calls into the chat, unless the bot is a member, which gets it
+ * from `notifyBots`. In comments every bot is a guest, even if it has written there before.
  */
 export function notifyGuestBot(core: Core, { id, conversationId }: StoredMessage, bot: Bot) {
   handleMessageLater(core, conversationId, id, (received) => {
@@ -78,12 +77,12 @@ function letBotReply({ core, chat, message, text }: ReceivedMessage, bot: Bot, {
 
 /** In a group a bot receives mentions, its own commands and replies to it, unless it reads all messages. */
 function isMeantFor(received: ReceivedMessage, bot: Bot) {
+  if (received.chat.kind === 'direct') return true;
+  if (received.chat.kind !== 'group') return false;
   const command = received.text.match(/^\/(\w+)/)?.[1];
   const { commands, readsAllGroupMessages } = findBotProgram(bot)?.info ?? {};
   const isOwnCommand = commands?.some((botCommand) => botCommand.command === command);
-  return (
-    received.chat.kind === 'group' && (readsAllGroupMessages || isOwnCommand || isAddressed(received, bot))
-  );
+  return readsAllGroupMessages || isOwnCommand || isAddressed(received, bot);
 }
 
 function isAddressed({ core, chat, message, text }: ReceivedMessage, { id, username }: Bot) {

@@ -40,7 +40,7 @@ export function createBotReplies(core: Core, botId: string, target: ReplyTarget)
       }
       if (core.isClosed) return;
       if (canSend(core, botId, target)) send(text);
-      else sendDraft('');
+      else sendDraft(''); // removes the draft from the chat
     },
   };
 }

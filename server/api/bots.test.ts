@@ -47,6 +47,7 @@ test('a bot replies and reacts to its buttons, and a blocked bot stays silent', 
   expect((await anna.nextEvent('message.ack')).userId).toBe(echoId);
   const reply = await waitForReply(anna);
   const buttonKinds = readButtons(reply.text).inline.map((button) => Object.keys(button)[1]);
+  // Two callbacks, two mini apps, sharing to a chat and to the feed, and a link.
   expect(buttonKinds.join(' ')).toBe('d d w w c f u');
   const tap = (data: string, messageId = reply.id) =>
     anna.call('POST', '/bot-platform/callback', { chatId, messageId, data });
@@ -68,7 +69,7 @@ test('a bot replies and reacts to its buttons, and a blocked bot stays silent', 
   expect((await tap('alert')).status).toBe(200);
 });
 
-test('a text appears live as it grows, in the thread that requested it', async () => {
+test('a bot streams its reply into the thread of the request, and deleting the thread deletes its messages', async () => {
   const path = `/bot-platform/bots/by-user/${echoId}/threads`;
   const { thread } = (await anna.call('POST', path, { chatId, title: ' Сказка ' })).body;
   expect(thread.title).toBe('Сказка');
@@ -155,8 +156,10 @@ test('an assistant replies on behalf of the user who chose it, by the most speci
   await say(boris, 'всем привет', group.body.conversation.id);
   await say(boris, 'ау', echoChatId);
   expect((await waitForReply(boris)).senderId).toBe(echoId);
-  for (const isPaused of [true, false]) {
-    await save(isPaused ? [{ botUserId }] : [{ botUserId }, { conversationId: borisChatId }], isPaused);
+  const pause = () => save([{ botUserId }], true);
+  const excludeBorisChat = () => save([{ botUserId }, { conversationId: borisChatId }]);
+  for (const silenceAssistant of [pause, excludeBorisChat]) {
+    await silenceAssistant();
     await say(boris, 'ау', borisChatId);
     // The assistant's reply would come before this one.
     await say(boris, 'ау', echoChatId);

@@ -31,6 +31,7 @@ interface LiveCall {
 
 /** Enough for a device that loses its connection for 20 s and needs a moment to reconnect. */
 const MAX_DISCONNECTED_MS = 30_000;
+const CHECK_INTERVAL_MS = 250;
 const MAX_SIGNAL_LENGTH = 65_536;
 /** No relay is needed on a single machine. */
 const ICE_CONFIG = { iceServers: [], iceTransportPolicy: 'all' };
@@ -59,6 +60,7 @@ export const callEvents: ClientEvents = {
       const isOnThisDevice = [currentCall.callerDeviceId, currentCall.calleeDeviceId].includes(deviceId);
       return refuse('IN_CALL', isOnThisDevice ? currentCall.record.id : undefined);
     }
+    // The two are calling each other: the client accepts the existing call instead.
     if (currentCall?.record.callerId === callee.id) return refuse('GLARE', currentCall.record.id);
 
     const record: CallRecord = {
@@ -93,7 +95,7 @@ export const callEvents: ClientEvents = {
       disconnectedSince: new Map(),
     };
     liveCalls(core).set(callId, call);
-    for (const id of devicesToRing(core, record)) ring(core, call, id);
+    for (const id of listDevicesToRing(core, record)) ring(core, call, id);
     return { ok: true, call: record, ringTimeoutMs: core.switches.ringMs, iceServers: ICE_CONFIG };
   },
 
@@ -172,11 +174,11 @@ export function startCallMonitoring(core: Core) {
     }
     pendingEvents(core).delete(deviceId);
     const call = findLiveCall(core, userId);
-    if (call && !call.calleeDeviceId && devicesToRing(core, call.record).has(deviceId)) {
+    if (call && !call.calleeDeviceId && listDevicesToRing(core, call.record).has(deviceId)) {
       ring(core, call, deviceId);
     }
   };
-  core.clock.every(250, () => {
+  core.clock.every(CHECK_INTERVAL_MS, () => {
     const now = Date.now();
     for (const call of liveCalls(core).values()) {
       trackDisconnections(core, call, now);
@@ -210,12 +212,12 @@ function findObstacle(core: Core, record: CallRecord, spaceId: string) {
   if (!isCallAllowed) return 'UNREACHABLE';
   if (findLiveCall(core, calleeId)) return 'BUSY';
   // A user who is just reconnecting is notified once they are back.
-  const isReachable = devicesToRing(core, record).size > 0 || onlineUserIds(core).has(calleeId);
+  const isReachable = listDevicesToRing(core, record).size > 0 || onlineUserIds(core).has(calleeId);
   return isReachable ? null : 'UNREACHABLE';
 }
 
 /** Returns the callee's connected devices that show the chat. */
-function devicesToRing(core: Core, { calleeId, conversationId }: CallRecord) {
+function listDevicesToRing(core: Core, { calleeId, conversationId }: CallRecord) {
   const devices = new Set<string>();
   for (const { userId, deviceId } of core.events.connections) {
     if (userId === calleeId && deviceId) devices.add(deviceId);
@@ -236,6 +238,7 @@ function canControl({ userId, deviceId }: Connection, { record, callerDeviceId, 
   return userId === record.calleeId && (!calleeDeviceId || deviceId === calleeDeviceId);
 }
 
+/** Returns a handler that passes the event on to the other device of the call. */
 function relay(event: string, readPayload: (payload: Fields) => object): ClientEvents[string] {
   return (core, connection, payload) => {
     const call = requireOwnCall(core, connection, payload);

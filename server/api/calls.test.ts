@@ -112,19 +112,20 @@ test('the response to an invite or accept precedes all other events of the call'
 });
 
 test.each([
-  ['the callee declines', 'DECLINED', 'boris', 'call.decline'],
-  ['the caller cancels', 'CANCELLED', 'anna', 'call.cancel'],
-  ['no one answers', 'MISSED', '', null],
-])('when %s, all devices stop ringing', async (_what, reason, who, event) => {
+  { situation: 'the callee declines', reason: 'DECLINED', endedBy: 'callee', event: 'call.decline' },
+  { situation: 'the caller cancels', reason: 'CANCELLED', endedBy: 'caller', event: 'call.cancel' },
+  { situation: 'no one answers', reason: 'MISSED', endedBy: null, event: null },
+])('when $situation, all devices stop ringing', async ({ reason, endedBy, event }) => {
   await server.control('PATCH', '/switches', { ringMs: event ? 30_000 : 100 });
   const otherTab = await boris.connect();
   const { callId } = await invite(annaSocket);
   const endReasons: string[] = [];
   for (const socket of [borisSocket, otherTab])
     socket.on('call.ended', (ended) => endReasons.push(ended.reason));
-  if (event) (who === 'anna' ? annaSocket : borisSocket).emit(event, { callId });
-  await expect.poll(() => endReasons).toEqual(who === 'boris' ? [reason] : [reason, reason]);
-  if (who !== 'anna') await anna.nextEvent(reason === 'DECLINED' ? 'call.declined' : 'call.ended');
+  if (event) (endedBy === 'caller' ? annaSocket : borisSocket).emit(event, { callId });
+  // The tab that declines is not notified.
+  await expect.poll(() => endReasons).toEqual(endedBy === 'callee' ? [reason] : [reason, reason]);
+  if (endedBy !== 'caller') await anna.nextEvent(reason === 'DECLINED' ? 'call.declined' : 'call.ended');
   expect(await loadOutcomes()).toEqual({ caller: [reason], callee: [reason], notices: [reason] });
 });
 
@@ -217,13 +218,13 @@ test('a device that reconnects misses nothing, and one that connects late still 
   boris.disconnect();
   await expect.poll(() => server.core.events.connections.size).toBe(1);
   for (const { received } of [anna, boris]) received.length = 0;
-  const { callId: next } = await invite(annaSocket);
+  const { callId: newCallId } = await invite(annaSocket);
   // Events of the chat list may still arrive.
   const getRingingEvents = () => anna.received.filter(({ event }) => event === 'call.ringing');
   expect(getRingingEvents()).toEqual([]);
   for (const _tab of [1, 2]) {
     await boris.connect();
-    expect((await boris.nextEvent('call.incoming')).call.id).toBe(next);
+    expect((await boris.nextEvent('call.incoming')).call.id).toBe(newCallId);
   }
   expect(getRingingEvents()).toHaveLength(1);
 });
@@ -268,12 +269,12 @@ test("the call log is paginated, and deleting a call removes only the user's own
   expect(getIds(await callApi(boris, 'GET /calls'))).toEqual(callIds);
 });
 
-test('a dialled number leads to the chat with its owner, or is busy', async () => {
+test('dialling a phone number returns the chat with its owner, or "busy" if they cannot be found', async () => {
   const lena = await signIn(server, await server.createAccount({ phone: '79121234567' }));
   const dial = (phone: string) => callApi(anna, 'POST /calls/dial-by-phone', { phone });
-  const found = await dial('+7 (912) 123-45-67');
-  expect(found).toMatchObject({ ok: true, peer: { id: lena.id } });
-  expect(await openChat(anna, lena)).toBe(found.conversationId);
+  const result = await dial('+7 (912) 123-45-67');
+  expect(result).toMatchObject({ ok: true, peer: { id: lena.id } });
+  expect(await openChat(anna, lena)).toBe(result.conversationId);
   expect(await dial('+7 (912) 000-00-00')).toEqual({ ok: false, reason: 'BUSY' });
   await callApi(lena, 'PATCH /users/me/privacy', { foundByPhone: 'NOBODY' });
   expect(await dial('+7 (912) 123-45-67')).toEqual({ ok: false, reason: 'BUSY' });

@@ -18,8 +18,9 @@ export const callRoutes = defineRoutes((api) => {
   api.get('/calls', ({ core, account, deviceId, query }) => {
     const limit = integer(query, 'limit', { min: 1, max: 100, defaultValue: 30 });
     const page = { before: optionalTime(query, 'before'), limit: limit + 1 };
-    const found = listCalls(core, { userId: account.id, deviceId }, page);
-    const calls = found.slice(0, limit);
+    const callsAndNext = listCalls(core, { userId: account.id, deviceId }, page);
+    const calls = callsAndNext.slice(0, limit);
+    const hasMore = callsAndNext.length > limit;
     const getPeerId = ({ callerId, calleeId }: (typeof calls)[number]) =>
       callerId === account.id ? calleeId : callerId;
     const people = summarizePeople(core, account.id, calls.map(getPeerId));
@@ -28,13 +29,13 @@ export const callRoutes = defineRoutes((api) => {
         const { id, displayName, username, avatarUrl } = people.get(getPeerId(call))!;
         return { call: describeCall(call), peer: { id, displayName, username, avatarUrl } };
       }),
-      nextCursor: found.length > limit ? calls.at(-1)!.createdAt : null,
+      nextCursor: hasMore ? calls.at(-1)!.createdAt : null,
     };
   });
 
   api.get('/calls/:id', ({ core, account, params }) => {
-    const past = findCall(core, params.id);
-    const call = past ? describeCall(past) : findLiveRecord(core, params.id);
+    const pastCall = findCall(core, params.id);
+    const call = pastCall ? describeCall(pastCall) : findLiveRecord(core, params.id);
     if (!call || ![call.callerId, call.calleeId].includes(account.id)) throw fail(404, 'no such call');
     return { call };
   });

@@ -31,7 +31,7 @@ export function listChats(core: Core, userId: string, deviceId: string | null, k
   return describeChats(core, userId, getChatAccesses(core, members));
 }
 
-/** How the API calls the kinds of chats. All others are groups to it. */
+/** Chat types in responses. All other kinds are reported as groups. */
 const API_TYPES: Partial<Record<Chat['kind'], ConversationDetail['type']>> = {
   direct: 'direct',
   notices: 'system',
@@ -136,6 +136,7 @@ function describeGroup(core: Core, chatAccess: ChatAccess) {
   };
 }
 
+/** Returns whether new members can read earlier messages. */
 export function isHistoryVisible(chat: Chat) {
   if (chat.historyVisibleToNewMembers !== null) return chat.historyVisibleToNewMembers === 1;
   return chat.kind === 'channel' || chat.isOpen === 1;

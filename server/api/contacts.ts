@@ -47,16 +47,16 @@ export const contactRoutes = defineRoutes((api) => {
   for (const part of ['alias', 'note', 'photo'] as const) {
     api.large.patch(`/contacts/:userId/${part}`, ({ core, account, params, body }) => {
       const [ciphertext, version] = [`${part}Ciphertext`, `${part}Version`];
-      const changed = core.db.one<object>(
+      const updatedFields = core.db.one<object>(
         `UPDATE contacts SET ${ciphertext} = ?, ${version} = ${version} + 1 WHERE ownerId = ? AND userId = ?
           RETURNING ${ciphertext}, ${version}`,
         optionalText(body, ciphertext, { max: MAX_ENCRYPTED_LENGTH[part] }),
         account.id,
         params.userId,
       );
-      if (!changed) throw fail(404, 'no such contact');
+      if (!updatedFields) throw fail(404, 'no such contact');
       notifyOwner(core, account.id);
-      return changed;
+      return updatedFields;
     });
   }
 
@@ -135,8 +135,8 @@ export const contactRoutes = defineRoutes((api) => {
 
 /** Returns false if the contact first needs approval by a child's guardians. */
 export function addContact(core: Core, ownerId: string, userId: string, isImported: boolean) {
-  const isKnown = core.db.one('SELECT 1 FROM contacts WHERE ownerId = ? AND userId = ?', ownerId, userId);
-  if (!isKnown && requestContactApproval(core, ownerId, userId, isImported)) return false;
+  const isContact = core.db.one('SELECT 1 FROM contacts WHERE ownerId = ? AND userId = ?', ownerId, userId);
+  if (!isContact && requestContactApproval(core, ownerId, userId, isImported)) return false;
   // Adding an imported contact by hand makes it a regular one.
   changePresenceAudience(core, ownerId, () =>
     core.db.run(
@@ -155,7 +155,7 @@ export function addContact(core: Core, ownerId: string, userId: string, isImport
 const notifyOwner = (core: Core, ownerId: string) =>
   core.events.sendToAccount(ownerId, 'contacts.changed', {});
 
-/** Returns contacts in the order devices keep them, so that nothing moves when the response arrives. */
+/** Returns contacts in the order of the database on devices, so that none moves when the response arrives. */
 function listContacts(core: Core, ownerId: string): Contact[] {
   const rows = core.db.all<EncryptedFields & { userId: string }>(
     `SELECT userId, aliasCiphertext, aliasVersion, noteCiphertext, noteVersion, photoCiphertext, photoVersion

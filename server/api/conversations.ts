@@ -23,7 +23,7 @@ import { assertCanStartChat } from './parental-rules.ts';
 import { type Preferences, readMute, readQuietHours } from './preferences.ts';
 
 const YEAR_SECONDS = 366 * 86_400;
-/** Every chat list includes them all. */
+/** Per chat. Chat lists include all pins of every chat. */
 const MAX_PINS = 200;
 const FLAGS = ['archived', 'pinned', 'hidden', 'secret'];
 
@@ -110,7 +110,8 @@ export const conversationRoutes = defineRoutes((api) => {
     const { chat } = chatAccess;
     const partner = findAccount(core, getPartnerId(chat, account.id) ?? '');
     if (chat.kind !== 'direct' || partner?.isBot) throw fail(403, 'only for direct chats between people');
-    assertCanInteract(core, chatAccess); // the other user would lose their own messages too
+    // The other user loses their own messages too, so a user they blocked must not do this.
+    assertCanInteract(core, chatAccess);
     const userIds = [chat.createdBy!, chat.partnerId!];
     core.db.transaction(() => {
       for (const userId of userIds) {

@@ -68,8 +68,8 @@ export const deviceRoutes = defineRoutes((api) => {
     });
     core.events.sendToAccount(account.id, 'account.key_needed', {}, { exceptDeviceId: id });
     for (const chatId of core.directory.chatIdsOf(account.id)) requestKey(core, chatId, id);
-    const isFirst = !core.db.one('SELECT 1 FROM devices WHERE userId = ? AND id <> ?', account.id, id);
-    if (!isFirst) {
+    const hasOtherDevices = core.db.one('SELECT 1 FROM devices WHERE userId = ? AND id <> ?', account.id, id);
+    if (hasOtherDevices) {
       // The name shown in the user's device list.
       const name = optionalText(body, 'model', { max: 200 }) || text(body, 'name', { max: 200 });
       const message = `Вход с нового устройства: ${name}`;

@@ -29,11 +29,10 @@ function findAudienceSpaceIds(core: Core, { senderId, feedToContacts, feedSpaceI
   if (!senderId || !feedSpaceIds) return [];
   if (senderId === userId) {
     const chosenSpaceIds: string[] = JSON.parse(feedSpaceIds);
-    return feedToContacts || chosenSpaceIds.length === 0
-      ? [LEGACY_SPACE_ID, ...chosenSpaceIds]
-      : chosenSpaceIds;
+    const isInGlobalSpace = feedToContacts || chosenSpaceIds.length === 0;
+    return isInGlobalSpace ? [LEGACY_SPACE_ID, ...chosenSpaceIds] : chosenSpaceIds;
   }
-  const shared = core.db.all<{ spaceId: string }>(
+  const sharedSpaces = core.db.all<{ spaceId: string }>(
     `SELECT spaceId FROM space_members WHERE userId = ? AND spaceId IN (SELECT value FROM json_each(?))
        UNION ALL SELECT ? FROM contacts WHERE ? AND ownerId = ? AND userId = ?`,
     userId,
@@ -43,10 +42,10 @@ function findAudienceSpaceIds(core: Core, { senderId, feedToContacts, feedSpaceI
     senderId,
     userId,
   );
-  if (shared.length === 0 || hasBlocked(core, userId, senderId) || hasBlocked(core, senderId, userId)) {
+  if (sharedSpaces.length === 0 || hasBlocked(core, userId, senderId) || hasBlocked(core, senderId, userId)) {
     return [];
   }
-  return shared
+  return sharedSpaces
     .map(({ spaceId }) => spaceId)
     .filter((spaceId) => canReach(core, 'messages', senderId, userId, spaceId));
 }

@@ -9,7 +9,7 @@ import { canSeePost, type Post } from './feed-audience.ts';
 import { describeMessage, limitToSize, loadMessagesBySequence } from './messages-envelopes.ts';
 import { summarizePeople } from './people-summaries.ts';
 
-/** Which chats contribute to their members' feeds, and which of their messages. */
+/** SQL conditions: which chats contribute to their members' feeds, and which of their messages. */
 const FEED_SOURCES = [
   ["chat.kind = 'channel'", "contentKind = 'STANDARD'"],
   ["chat.kind = 'notices'", 'TRUE'],
@@ -34,20 +34,22 @@ interface FeedQuery {
 }
 
 export function readFeed(core: Core, reader: FeedReader, query: FeedQuery): FeedPage {
+  // One more entry than requested shows whether there is another page.
   const queryWithExtra = { ...query, limit: query.limit + 1 };
-  const found = [
+  const entries = [
     ...readPosts(core, reader, queryWithExtra),
     ...readSharedMessages(core, reader, queryWithExtra),
   ].sort((a, b) => b.sequence - a.sequence);
-  const page = limitToSize(
+  const { sequences } = limitToSize(
     core,
-    found.slice(0, query.limit).map(({ sequence }) => sequence),
-  ).sequences;
-  const hasMore = found.length > page.length;
+    entries.slice(0, query.limit).map(({ sequence }) => sequence),
+  );
+  const hasMore = entries.length > sequences.length;
   const chats = new Map<string, Chat>();
-  const messages = loadMessagesBySequence(core, page).map((message) => {
+  const messages = loadMessagesBySequence(core, sequences).map((message) => {
     const chat = chats.get(message.conversationId) ?? findChat(core, message.conversationId)!;
     chats.set(chat.id, chat);
+    // Clients must not look for an earlier post of the same author.
     const visibleAfter =
       chat.kind === 'feed' ? message.sequence : findMember(core, chat.id, reader.userId)!.visibleAfter;
     return describeMessage(core, { chat, userId: reader.userId, visibleAfter }, message);
@@ -100,7 +102,7 @@ function readPosts(
   { userId, deviceId, mutedChatIds }: FeedReader,
   { spaceId, before, limit }: FeedQuery,
 ) {
-  const found: Post[] = [];
+  const posts: Post[] = [];
   for (let beforeSequence = before; ; ) {
     const batch = core.db.all<Post>(
       `SELECT conversationId, sequence, senderId, feedToContacts, feedSpaceIds FROM messages
@@ -121,8 +123,8 @@ function readPosts(
       userId,
       limit,
     );
-    found.push(...batch.filter((post) => canSeePost(core, post, userId, deviceId)));
-    if (batch.length < limit || found.length >= limit) return found;
+    posts.push(...batch.filter((post) => canSeePost(core, post, userId, deviceId)));
+    if (batch.length < limit || posts.length >= limit) return posts;
     beforeSequence = batch.at(-1)!.sequence;
   }
 }
@@ -144,7 +146,7 @@ export function findSources(
   );
 }
 
-/** Includes the users they refer to: owners, bots, and any others the caller names. */
+/** Includes the users that the chats refer to (owners and bots), and those in `otherIds`. */
 export function describeSources(core: Core, userId: string, chats: Chat[], otherIds: (string | null)[] = []) {
   const conversations = chats.map((chat) => describeSource(core, userId, chat));
   const userIds = [
@@ -154,7 +156,7 @@ export function describeSources(core: Core, userId: string, chats: Chat[], other
   return { conversations, users: [...summarizePeople(core, userId, userIds).values()] };
 }
 
-/** How the API calls the kinds of chats here. All others are groups to it. */
+/** Chat types in feed responses. All other kinds are reported as groups. */
 const SOURCE_TYPES: Partial<Record<Chat['kind'], FeedSource['type']>> = {
   direct: 'DIRECT',
   notices: 'SYSTEM',

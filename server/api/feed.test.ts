@@ -10,7 +10,7 @@ import { findAccount } from '../core/accounts.ts';
 import { messageStub } from '../demo/stub-text.ts';
 import { startParentalControl } from './parental-store.ts';
 
-type People = {
+type UsersByCount = {
   2: [ApiUser, ApiUser];
   3: [ApiUser, ApiUser, ApiUser];
   4: [ApiUser, ApiUser, ApiUser, ApiUser];
@@ -29,7 +29,7 @@ const draft = (text: string, more: object = {}) => ({
   ...more,
 });
 const signInAll = <Count extends 2 | 3 | 4>(count: Count) =>
-  Promise.all(Array.from({ length: count }, () => signIn(server))) as Promise<People[Count]>;
+  Promise.all(Array.from({ length: count }, () => signIn(server))) as Promise<UsersByCount[Count]>;
 const say = async (user: ApiUser, chatId: string, text: string, more?: object) =>
   (await callApi(user, `POST /conversations/${chatId}/messages`, draft(text, more))).message;
 const openFeed = async (user: ApiUser): Promise<string> =>
@@ -55,19 +55,19 @@ test('a post reaches the author’s contacts and the spaces they chose, and no o
   const otherSpaceId = await openSpace(stranger, []);
   for (const user of [anna, friend, colleague, stranger]) await user.connect();
 
-  const sent = [
+  const posts = [
     await post(anna, 'контактам'),
     await post(anna, 'пространству', { feedToContacts: false, feedSpaceIds: [spaceId] }),
     await post(anna, 'всем', { feedSpaceIds: [spaceId] }),
     await post(anna, 'себе', { feedToContacts: false }),
   ];
-  const seen: [ApiUser, string[]][] = [
+  const expectedTexts: [ApiUser, string[]][] = [
     [anna, ['себе', 'всем', 'пространству', 'контактам']],
     [friend, ['всем', 'контактам']],
     [colleague, ['всем', 'пространству']],
     [stranger, []],
   ];
-  for (const [user, texts] of seen) {
+  for (const [user, texts] of expectedTexts) {
     expect(await loadTexts(user)).toEqual(texts);
     for (const text of texts.toReversed()) {
       const { message } = await user.nextEvent('message.new');
@@ -76,20 +76,20 @@ test('a post reaches the author’s contacts and the spaces they chose, and no o
     expect(user.received.filter(({ event }) => event === 'message.new')).toEqual([]);
   }
   expect(await loadTexts(anna, `?spaceId=${spaceId}`)).toEqual(['всем', 'пространству']);
-  expect(sent[1]).toMatchObject({ feedToContacts: false, feedSpaceIds: [spaceId] });
+  expect(posts[1]).toMatchObject({ feedToContacts: false, feedSpaceIds: [spaceId] });
 
   const chat = `/conversations/${await openFeed(anna)}`;
-  await callApi(anna, `DELETE ${chat}/messages/${sent[2].id}`);
+  await callApi(anna, `DELETE ${chat}/messages/${posts[2].id}`);
   for (const user of [anna, friend, colleague]) {
-    expect(await user.nextEvent('message.deleted')).toMatchObject({ messageId: sent[2].id });
+    expect(await user.nextEvent('message.deleted')).toMatchObject({ messageId: posts[2].id });
     expect(await loadTexts(user)).not.toContain('всем');
   }
   expect(stranger.received.filter(({ event }) => event.startsWith('message.'))).toEqual([]);
 
-  const global = '00000000-0000-4000-8000-000000000001';
+  const globalSpaceId = '00000000-0000-4000-8000-000000000001';
   for (const [user, feedSpaceIds, status] of [
     [anna, [otherSpaceId], 403],
-    [anna, [global], 400],
+    [anna, [globalSpaceId], 400],
     [friend, [], 404],
   ] as const) {
     const response = await user.call('POST', `${chat}/messages`, draft('x', { feedSpaceIds }));
@@ -123,15 +123,15 @@ test('access to one post does not extend to anything else in that feed', async (
     const text = messageStub(feedId, ` ATT1 {"c":"","a":[{"attachmentId":"${attachmentId}"}]}`);
     return { ...(await post(anna, text, audience)), attachmentId };
   };
-  const seen = await postFile({});
-  const other = await postFile({ feedToContacts: false, feedSpaceIds: [spaceId] });
-  const requests = (to: typeof seen): [string, object?][] => [
-    [`GET ${chat}/messages/${to.id}`],
-    [`PUT ${chat}/messages/${to.id}/reactions`, { emoji: '👍' }],
-    [`PUT ${chat}/messages/${to.id}/reactions`, { emoji: '✅', attachmentId: 'poll:0' }],
-    [`POST ${chat}/messages/${to.id}/discussion`, {}],
-    ['POST /reports', { reason: 'SPAM', conversationId: feedId, messageId: to.id }],
-    [`GET /attachments/${to.attachmentId}/download-url`],
+  const visiblePost = await postFile({});
+  const hiddenPost = await postFile({ feedToContacts: false, feedSpaceIds: [spaceId] });
+  const requests = (targetPost: typeof visiblePost): [string, object?][] => [
+    [`GET ${chat}/messages/${targetPost.id}`],
+    [`PUT ${chat}/messages/${targetPost.id}/reactions`, { emoji: '👍' }],
+    [`PUT ${chat}/messages/${targetPost.id}/reactions`, { emoji: '✅', attachmentId: 'poll:0' }],
+    [`POST ${chat}/messages/${targetPost.id}/discussion`, {}],
+    ['POST /reports', { reason: 'SPAM', conversationId: feedId, messageId: targetPost.id }],
+    [`GET /attachments/${targetPost.attachmentId}/download-url`],
   ];
   const getStatus = async (user: ApiUser, [line, body]: [string, object?]) => {
     const [method, path] = line.split(' ');
@@ -145,24 +145,24 @@ test('access to one post does not extend to anything else in that feed', async (
 
   await friend.connect();
   await anna.connect();
-  expect(await getStatuses(friend, requests(other))).toEqual([404, 404, 404, 404, 404, 404]);
-  expect(await getStatuses(friend, requests(seen))).toEqual([200, 200, 200, 200, 204, 200]);
+  expect(await getStatuses(friend, requests(hiddenPost))).toEqual([404, 404, 404, 404, 404, 404]);
+  expect(await getStatuses(friend, requests(visiblePost))).toEqual([200, 200, 200, 200, 204, 200]);
   expect(
     await getStatuses(friend, [
       [`GET ${chat}/messages`],
-      [`GET ${chat}/messages?aroundMessageId=${seen.id}`],
+      [`GET ${chat}/messages?aroundMessageId=${visiblePost.id}`],
       [`GET ${chat}/messages/changes`],
       [`GET ${chat}`],
       [`POST ${chat}/messages`, draft('x')],
-      [`PATCH ${chat}/messages/${seen.id}`, { ciphertext: 'x' }],
-      [`DELETE ${chat}/messages/${seen.id}`],
+      [`PATCH ${chat}/messages/${visiblePost.id}`, { ciphertext: 'x' }],
+      [`DELETE ${chat}/messages/${visiblePost.id}`],
     ]),
   ).toEqual([404, 404, 403, 404, 404, 403, 403]);
 
-  const thread = (await callApi(friend, `POST ${chat}/messages/${seen.id}/discussion`)).conversationId;
+  const thread = (await callApi(friend, `POST ${chat}/messages/${visiblePost.id}/discussion`)).conversationId;
   await say(friend, thread, 'ответ');
-  await callApi(anna, `PATCH ${chat}/messages/${seen.id}`, { ciphertext: 'y' });
-  const messageRef = { conversationId: feedId, messageId: seen.id };
+  await callApi(anna, `PATCH ${chat}/messages/${visiblePost.id}`, { ciphertext: 'y' });
+  const messageRef = { conversationId: feedId, messageId: visiblePost.id };
   for (const user of [anna, friend]) {
     expect(await user.nextEvent('message.reaction_changed')).toMatchObject({
       ...messageRef,
@@ -176,19 +176,19 @@ test('access to one post does not extend to anything else in that feed', async (
     expect(await user.nextEvent('message.edited')).toMatchObject({ ...messageRef, ciphertext: 'y' });
   }
   // The edited text no longer contains the file.
-  expect(await getStatus(friend, [`GET /attachments/${seen.attachmentId}/download-url`])).toBe(404);
+  expect(await getStatus(friend, [`GET /attachments/${visiblePost.attachmentId}/download-url`])).toBe(404);
   expect((await callApi(friend, 'GET /feed')).messages).toMatchObject([
-    { id: seen.id, discussionCommentCount: 1, reactions: [{ emoji: '👍' }, { emoji: '✅' }] },
+    { id: visiblePost.id, discussionCommentCount: 1, reactions: [{ emoji: '👍' }, { emoji: '✅' }] },
   ]);
 
   // No longer a contact: comments the friend took part in are inaccessible too.
   await callApi(anna, `DELETE /contacts/${friend.id}`);
   friend.received.length = 0;
   await say(anna, thread, 'ещё');
-  await callApi(anna, `DELETE ${chat}/messages/${seen.id}`);
+  await callApi(anna, `DELETE ${chat}/messages/${visiblePost.id}`);
   await anna.nextEvent('message.deleted');
   expect(await getStatus(friend, [`GET /conversations/${thread}/messages`])).toBe(404);
-  expect(await getStatuses(friend, requests(seen))).toEqual([404, 404, 404, 404, 404, 404]);
+  expect(await getStatuses(friend, requests(visiblePost))).toEqual([404, 404, 404, 404, 404, 404]);
   expect(friend.received.map(({ event }) => event)).toEqual([]);
 });
 
@@ -197,9 +197,9 @@ test('the feed merges all sources page by page, without muted, blocked or hidden
   await callApi(boris, `POST /contacts/${anna.id}`);
   const bot = await server.people.create({ username: 'feed_bot', bot: {} });
   const spaceId = await openSpace(boris, [anna]);
-  const open = async (more: object): Promise<string> =>
+  const createGroup = async (more: object): Promise<string> =>
     (await callApi(boris, 'POST /conversations/group', { memberIds: [anna.id], ...more })).conversation.id;
-  const [channel, group] = [await open({ isChannel: true, spaceId }), await open({})];
+  const [channel, group] = [await createGroup({ isChannel: true, spaceId }), await createGroup({})];
   const posts = [await post(boris, 'пост'), await say(boris, channel, 'в канале')];
   await say(boris, group, 'не для ленты');
   posts.push(await say(boris, group, 'из группы', { toFeed: true }));
@@ -257,9 +257,9 @@ test('the feed merges all sources page by page, without muted, blocked or hidden
   });
   expect(await loadKinds()).toEqual(['system', 'group', 'channel', 'contacts']);
 
-  const hide = 'INSERT INTO hidden_spaces (deviceId, spaceId) VALUES (?, ?)';
+  const hideSpaceQuery = 'INSERT INTO hidden_spaces (deviceId, spaceId) VALUES (?, ?)';
   await callApi(anna, 'PUT /feed/preferences', { mutedConversationIds: [channel] });
-  server.core.db.run(hide, anna.deviceId, spaceId);
+  server.core.db.run(hideSpaceQuery, anna.deviceId, spaceId);
   expect(await loadKinds()).toEqual(['bot', 'group', 'contacts']);
   // The device does not know about the muted channel there, and leaves it muted.
   expect((await callApi(anna, 'GET /feed/preferences')).mutedConversationIds).toEqual([]);

@@ -104,7 +104,9 @@ function setFeedTime(
   if (chatAccess.chat.kind !== 'group' || message.contentKind !== 'STANDARD')
     throw fail(403, 'only regular group messages can be shown in the feed');
   if (message.senderId !== userId) assertOwnerOrAdmin(chatAccess);
-  if ((message.feedAt === null) === (feedAt === null)) return;
+  const isInFeed = message.feedAt !== null;
+  const shouldBeInFeed = feedAt !== null;
+  if (isInFeed === shouldBeInFeed) return;
   core.db.transaction(() => {
     core.db.run('UPDATE messages SET feedAt = ? WHERE id = ?', feedAt, message.id);
     markChanged(core, chatAccess.chat.id, message.id);

@@ -21,7 +21,7 @@ import {
 import { assertBotAvailable, assertCanInteract } from './messages-rights.ts';
 import { isAllowed } from './people-summaries.ts';
 
-const MAX_TAG = 16;
+const MAX_TAG_LENGTH = 16;
 /** The chat list loads all topics of a group. */
 const MAX_TOPICS = 200;
 
@@ -46,8 +46,8 @@ export const memberRoutes = defineRoutes((api) => {
     if (isMember(core, chat.id, person.id)) throw fail(409, 'already a member');
     const allows = (rule: 'groupInvites' | 'spaceInvites') =>
       isAllowed(core, rule, person.id, account.id, chat.spaceId);
-    const joinsSpace = !person.isBot && !getSpaceRole(core, chat.spaceId, person.id);
-    if (!allows('groupInvites') || (joinsSpace && !allows('spaceInvites'))) {
+    const mustJoinSpace = !person.isBot && !getSpaceRole(core, chat.spaceId, person.id);
+    if (!allows('groupInvites') || (mustJoinSpace && !allows('spaceInvites'))) {
       throw fail(403, 'PRIVACY_GROUP_INVITES_RESTRICTED');
     }
     if (person.isBot) assertBotAvailable(core, person.id, chat.spaceId);
@@ -100,7 +100,7 @@ export const memberRoutes = defineRoutes((api) => {
     const member = requireMember(core, chat.id, params.userId);
     core.db.run(
       'UPDATE conversation_members SET tag = ? WHERE conversationId = ? AND userId = ?',
-      optionalName(body, 'tag', MAX_TAG),
+      optionalName(body, 'tag', MAX_TAG_LENGTH),
       chat.id,
       member.userId,
     );
@@ -137,7 +137,7 @@ export const memberRoutes = defineRoutes((api) => {
       account.id,
       core.clock.iso(),
     );
-    return notifyTopicsChanged(core, chatAccess, id);
+    return publishTopicChange(core, chatAccess, id);
   });
 
   api.patch('/conversations/:id/topics/:topicId', ({ core, account, params, body }) => {
@@ -153,14 +153,14 @@ export const memberRoutes = defineRoutes((api) => {
       isClosed ? (topic.closedAt ?? core.clock.iso()) : null,
       topic.id,
     );
-    return notifyTopicsChanged(core, chatAccess, topic.id);
+    return publishTopicChange(core, chatAccess, topic.id);
   });
 
   // The topic's messages are kept and belong to the general thread.
   api.delete('/conversations/:id/topics/:topicId', ({ core, account, params }) => {
     const chatAccess = requireChatAccess(core, params.id, account.id);
     core.db.run('DELETE FROM topics WHERE id = ?', requireEditableTopic(core, chatAccess, params.topicId).id);
-    notifyTopicsChanged(core, chatAccess);
+    publishTopicChange(core, chatAccess);
   });
 });
 
@@ -190,7 +190,8 @@ function requireEditableTopic(core: Core, chatAccess: ChatAccess, topicId: strin
   return topic;
 }
 
-function notifyTopicsChanged(core: Core, { chat }: ChatAccess, topicId?: string) {
+/** Notifies the members, and returns the changed topic for the response. */
+function publishTopicChange(core: Core, { chat }: ChatAccess, topicId?: string) {
   core.events.sendToAccounts(listMemberIds(core, chat.id), 'conversation.topics_changed', {
     conversationId: chat.id,
   });

@@ -135,14 +135,15 @@ test('every change of a group increments its metadata version, but only a new na
     metadataVersion: 3,
     topicsEnabled: true,
   });
-  const notices = async () => (await boris.call('GET', `/conversations/${chatId}/messages`)).body.messages;
-  expect(await notices()).toEqual([]);
+  const loadNotices = async () =>
+    (await boris.call('GET', `/conversations/${chatId}/messages`)).body.messages;
+  expect(await loadNotices()).toEqual([]);
   await patch(title('d'));
   await patch({ ...title('d'), descriptionCiphertext: 'x' });
   await patch({ ...title('e'), avatarRef: asDataUri(createSolidWebp(9)) });
   const type = 'GROUP_METADATA_UPDATED';
   expect(
-    (await notices()).map((notice: { systemNoticePayload: object }) => notice.systemNoticePayload),
+    (await loadNotices()).map((notice: { systemNoticePayload: object }) => notice.systemNoticePayload),
   ).toEqual([
     { type, message: 'Фото группы изменено' },
     { type, message: 'Название или описание группы изменено' },
@@ -164,9 +165,9 @@ test('in a channel one user posts, and the readers comment but do not see each o
   ]);
 
   await anna.connect();
-  const opening = `/conversations/${chatId}/messages/${message.id}/discussion`;
-  const threadId = (await boris.call('POST', opening)).body.conversationId;
-  expect((await eva.call('POST', opening)).body.conversationId).toBe(threadId);
+  const discussionPath = `/conversations/${chatId}/messages/${message.id}/discussion`;
+  const threadId = (await boris.call('POST', discussionPath)).body.conversationId;
+  expect((await eva.call('POST', discussionPath)).body.conversationId).toBe(threadId);
   expect(await anna.nextEvent('message.discussion_changed')).toMatchObject({ commentCount: 0 });
   expect((await post(eva, threadId, 'ура')).status).toBe(200);
   expect(await anna.nextEvent('message.discussion_changed')).toEqual({
@@ -203,21 +204,25 @@ test('in a channel one user posts, and the readers comment but do not see each o
 
 test('a public name belongs to only one channel or user, ignoring case', async () => {
   const chatId = await createGroup({ isChannel: true, channelUsername: 'Bridges' });
-  const check = async (name: string, more = '') =>
+  const checkName = async (name: string, more = '') =>
     (await boris.call('GET', `/conversations/channel-username/check?username=${name}${more}`)).body;
-  expect(await check('bridges')).toEqual({ available: false, reason: 'taken' });
-  expect(await check('bridges', `&conversationId=${chatId}`)).toEqual({ available: true });
-  expect(await check(anna.username.toUpperCase())).toEqual({ available: false, reason: 'taken' });
-  expect(await check('a.b')).toEqual({ available: false, reason: 'invalid' });
+  expect(await checkName('bridges')).toEqual({ available: false, reason: 'taken' });
+  expect(await checkName('bridges', `&conversationId=${chatId}`)).toEqual({ available: true });
+  expect(await checkName(anna.username.toUpperCase())).toEqual({ available: false, reason: 'taken' });
+  expect(await checkName('a.b')).toEqual({ available: false, reason: 'invalid' });
   expect((await boris.call('PATCH', '/users/me', { username: 'BRIDGES' })).status).toBe(409);
 
-  const byName = () => eva.call('GET', '/conversations/by-channel-username/BRIDGES');
-  expect((await byName()).status).toBe(403);
+  const findByName = () => eva.call('GET', '/conversations/by-channel-username/BRIDGES');
+  expect((await findByName()).status).toBe(403);
   await anna.call('PATCH', `/conversations/${chatId}/metadata`, { isOpen: true });
-  expect((await byName()).body).toMatchObject({ id: chatId, isMember: false, channelUsername: 'Bridges' });
+  expect((await findByName()).body).toMatchObject({
+    id: chatId,
+    isMember: false,
+    channelUsername: 'Bridges',
+  });
   await anna.call('DELETE', `/conversations/${chatId}`);
-  expect((await byName()).status).toBe(404);
-  expect(await check('bridges')).toEqual({ available: true });
+  expect((await findByName()).status).toBe(404);
+  expect(await checkName('bridges')).toEqual({ available: true });
 });
 
 test('an invite link lets users join or creates a join request, and a replaced link does not work', async () => {
@@ -242,11 +247,16 @@ test('an invite link lets users join or creates a join request, and a replaced l
   expect((await anna.call('POST', `${requests}/approve-all`)).status).toBe(204);
   expect((await accept(token)).body).toEqual({ status: 'joined' });
 
-  const next = (await anna.call('POST', `${link}/reset`)).body.token;
+  const newToken = (await anna.call('POST', `${link}/reset`)).body.token;
   const outsider = await signIn(server);
-  const preview = async (value: string) => (await outsider.call('GET', `/group-invite-links/${value}`)).body;
-  expect((await preview(token)).revokedAt).toBeTruthy();
-  expect(await preview(next)).toMatchObject({ revokedAt: null, alreadyMember: false, memberCount: 3 });
+  const loadPreview = async (value: string) =>
+    (await outsider.call('GET', `/group-invite-links/${value}`)).body;
+  expect((await loadPreview(token)).revokedAt).toBeTruthy();
+  expect(await loadPreview(newToken)).toMatchObject({
+    revokedAt: null,
+    alreadyMember: false,
+    memberCount: 3,
+  });
   expect((await outsider.call('POST', `/group-invite-links/${token}/accept`)).status).toBe(404);
 });
 
@@ -287,7 +297,7 @@ test('a closed topic accepts messages only from its creator and administrators',
   expect(await getPostStatus(eva)).toBe(200);
 });
 
-test('the number of topics in a group and of pinned messages in a chat is limited', async () => {
+test('a group can have 200 topics and 200 pinned messages, not more', async () => {
   const id = await createGroup();
   await anna.call('PATCH', `/conversations/${id}/metadata`, { topicsEnabled: true });
   const statuses = [];
@@ -301,6 +311,7 @@ test('the number of topics in a group and of pinned messages in a chat is limite
     );
   }
   expect(statuses).toEqual([...Array(200).fill([200, 204]).flat(), 403, 403]);
+  // Pinning a pinned message again adds nothing.
   const [{ messageId }] = (await loadChat(boris, id)).pinnedMessages;
   expect((await anna.call('POST', `/conversations/${id}/pin`, { messageId })).status).toBe(204);
 });

@@ -19,7 +19,7 @@ import {
   listMemberIds,
 } from './chats.ts';
 import { countJoinRequests, describeChat, isHistoryVisible } from './chats-details.ts';
-import { getInviteToken, requireInviteLink, resetInviteToken } from './invite-links.ts';
+import { getOrCreateInviteToken, requireInviteLink, resetInviteToken } from './invite-links.ts';
 import {
   addToChat,
   assertSpaceMember,
@@ -124,8 +124,9 @@ export const groupRoutes = defineRoutes((api) => {
   api.get('/conversations/channel-username/check', ({ core, query }) => {
     const username = query.username ?? '';
     if (!CHANNEL_NAME_PATTERN.test(username)) return { available: false, reason: 'invalid' };
-    const isOwn = findChannel(core, username)?.id === query.conversationId && !!query.conversationId;
-    return isOwn || isUsernameFree(core, username)
+    const { conversationId } = query;
+    const isCurrentName = !!conversationId && findChannel(core, username)?.id === conversationId;
+    return isCurrentName || isUsernameFree(core, username)
       ? { available: true }
       : { available: false, reason: 'taken' };
   });
@@ -151,7 +152,10 @@ export const groupRoutes = defineRoutes((api) => {
   // Invite links
 
   api.get('/conversations/:id/invite-link', ({ core, account, params }) => {
-    return getInviteToken(core, requireGroupAdmin(core, params.id, account.id, 'invite_users').chat.id);
+    return getOrCreateInviteToken(
+      core,
+      requireGroupAdmin(core, params.id, account.id, 'invite_users').chat.id,
+    );
   });
 
   api.post('/conversations/:id/invite-link/reset', ({ core, account, params }) => {
@@ -258,7 +262,10 @@ function describeForNonMembers(chat: Chat) {
   };
 }
 
-/** Returns whether a new group may include this user. Users whose privacy rules forbid it are skipped. */
+/**
+ * Returns whether a new group may include this user. Users whose privacy rules forbid it are skipped, but an
+ * unavailable bot makes the request fail.
+ */
 function canBeAdded(core: Core, account: Account, person: Account, chat: Chat) {
   if (!isAllowed(core, 'groupInvites', person.id, account.id, chat.spaceId)) return false;
   if (person.isBot) {
@@ -308,10 +315,12 @@ function changeMetadata(core: Core, chat: Chat, body: Fields) {
     chat.id,
   );
   // Changing a setting re-encrypts the title, and a new group gets its first one: neither is a new name.
-  const isSetting = SETTINGS.some((name) => body[name] !== undefined) || body.topicsLayout !== undefined;
-  const isRenamed = changes.titleCiphertext !== undefined && !isSetting && chat.metadataVersion > 0;
+  const changesSettings =
+    SETTINGS.some((name) => body[name] !== undefined) || body.topicsLayout !== undefined;
+  const isRenamed = changes.titleCiphertext !== undefined && !changesSettings && chat.metadataVersion > 0;
   const hasNewAvatar = body.avatarRef !== undefined && changes.avatarRef !== chat.avatarRef;
-  if ((isRenamed || hasNewAvatar) && chat.kind === 'group' && !isSilent) {
+  const needsNotice = (isRenamed || hasNewAvatar) && chat.kind === 'group' && !isSilent;
+  if (needsNotice) {
     // The title is always included, and the server cannot read whether it changed.
     const payload: SystemNoticePayload = { type: 'GROUP_METADATA_UPDATED' };
     if (hasNewAvatar) payload.message = 'Фото группы изменено';

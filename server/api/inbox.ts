@@ -23,9 +23,10 @@ import {
 } from './messages-envelopes.ts';
 
 const PAGE_SIZE = 50;
+/** Per chat, the response contains all unread messages within these limits. */
 const MIN_MESSAGES = 10;
 const MAX_MESSAGES = 40;
-/** Per chat; at least one message is always included. */
+/** Per chat, but at least one message is always included. */
 const MAX_CHAT_BYTES = 200_000;
 
 export const inboxRoutes = defineRoutes((api) => {
@@ -33,6 +34,7 @@ export const inboxRoutes = defineRoutes((api) => {
     const current = String(getInboxRevision(core, account.id));
     if (query.since === undefined) return { revision: current, hasMore: false, conversations: [] };
     if (!/^\d{1,15}$/.test(query.since)) throw fail(400, 'bad or missing field: since');
+    // 0 stands for the first sync, which does not need the chats that the user has left.
     const since = Number(query.since);
     const changed = core.db.all<Member>(
       `SELECT m.* FROM conversation_members m JOIN conversations c ON c.id = m.conversationId
@@ -103,7 +105,7 @@ function describeEntry(core: Core, member: Member, newest: number[]) {
   const state = {
     conversationId: chat.id,
     ...describePreferences(member),
-    // A hidden chat is in no list. The client would keep one that is marked as being in a folder.
+    // A hidden chat is in no list, but clients would keep showing it in the folder that these fields name.
     ...(member.hidden ? { archived: false, secret: false } : {}),
     spaceId: chat.spaceId === LEGACY_SPACE_ID ? null : chat.spaceId,
     ...(isGroup(chat)

@@ -9,7 +9,7 @@ interface InviteLink {
   revokedAt: string | null;
 }
 
-export function getInviteToken(core: Core, targetId: string) {
+export function getOrCreateInviteToken(core: Core, targetId: string) {
   const link = core.db.one<InviteLink>(
     'SELECT * FROM invite_links WHERE targetId = ? AND revokedAt IS NULL',
     targetId,
@@ -26,7 +26,7 @@ export function resetInviteToken(core: Core, targetId: string) {
     core.clock.iso(),
     targetId,
   );
-  return getInviteToken(core, targetId);
+  return getOrCreateInviteToken(core, targetId);
 }
 
 /** Also finds replaced links, which have `revokedAt` set. */

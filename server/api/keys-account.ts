@@ -13,7 +13,9 @@ import { readEnvelopes } from './keys-envelopes.ts';
 interface Archive {
   keyVersion: number;
   keyId: string;
+  /** Nonce */
   n: string;
+  /** Ciphertext */
   c: string;
 }
 
@@ -59,12 +61,11 @@ export const accountKeyRoutes = defineRoutes((api) => {
     for (const { deviceId } of envelopes) requireOwnDevice(core, account.id, deviceId);
     core.db.transaction(() => {
       const current = findCurrentKey(core, account.id);
-      const isNext = keyVersion === (current?.keyVersion ?? 0) + 1;
-      if (!isNext && (keyVersion !== current?.keyVersion || keyId !== current.keyId)) {
-        throw fail(409, 'another device created this key version');
-      }
-      if (isNext && envelopes.length === 0) throw fail(400, 'a new key needs an envelope');
-      if (isNext) {
+      const isCurrentKey = keyVersion === current?.keyVersion && keyId === current.keyId;
+      const isNewVersion = keyVersion === (current?.keyVersion ?? 0) + 1;
+      if (!isCurrentKey && !isNewVersion) throw fail(409, 'another device created this key version');
+      if (isNewVersion && envelopes.length === 0) throw fail(400, 'a new key needs an envelope');
+      if (isNewVersion) {
         core.db.run(
           'INSERT OR REPLACE INTO account_keys (userId, keyVersion, keyId) VALUES (?, ?, ?)',
           account.id,
@@ -85,7 +86,7 @@ export const accountKeyRoutes = defineRoutes((api) => {
 
   api.post('/devices/account-key/request', ({ core, account, body }) => {
     const device = requireOwnDevice(core, account.id, text(body, 'deviceId'));
-    // The device cannot verify an envelope from a removed one; others must not assume that it has the key.
+    // A device cannot verify envelopes from removed devices. Without them, others see that it lacks the key.
     core.db.run(
       `DELETE FROM account_key_envelopes
         WHERE deviceId = ? AND json_extract(encryptedKey, '$.sd') NOT IN (SELECT id FROM devices)`,

@@ -1,7 +1,7 @@
 /**
  * Chat keys: which version is active, which device lacks which version, and the envelopes that carry them. A
- * new version is first distributed and then activated; the first device to activate one wins. Only the
- * receiver can decrypt an envelope: if that fails, it says so and gets the key from someone else.
+ * new version is first distributed and then activated; the first device to activate one wins. The server
+ * cannot check envelopes: a device that fails to decrypt one reports it and gets the key from another user.
  */
 import type { Account } from '../core/accounts.ts';
 import {
@@ -139,6 +139,7 @@ function describeDevices(core: Core, conversationId: string, slot: string, activ
   });
 }
 
+/** Returns the first key version for users who joined without access to earlier messages. */
 function getFirstVersions(core: Core, conversationId: string) {
   const rows = core.db.all<{ userId: string; keyVersion: number }>(
     'SELECT userId, keyVersion FROM chat_key_starts WHERE conversationId = ?',
@@ -238,7 +239,8 @@ function activateKey(
   const keyVersion = integer(body, 'keyVersion', { min: 1 });
   const keyId = text(body, 'keyId', { pattern: KEY_ID_PATTERN });
   const active = findActiveKey(core, conversationId, slot);
-  if (active?.keyVersion === keyVersion && active.keyId === keyId) return; // the response was lost
+  const isRetry = active?.keyVersion === keyVersion && active.keyId === keyId;
+  if (isRetry) return;
   if (keyVersion !== (active?.keyVersion ?? 0) + 1) throw fail(409, 'another device was faster');
   if (slot === MESSAGE_SLOT && !active && !isEligible(core, conversationId)) {
     throw fail(403, 'this chat has no end-to-end key');
@@ -261,8 +263,8 @@ function activateKey(
         canEncryptTo(identityPublicKey),
     );
     if (isEnvelopeMissing) throw fail(409, 'a device has no envelope for this key');
-    const isRequired = !active || (slot === MESSAGE_SLOT && isRotationNeeded(core, conversationId));
-    if (!isRequired) limitPerHour(core, `keys ${conversationId} ${slot} ${account.id}`, MAX_KEYS_PER_HOUR);
+    const isRequiredKey = !active || (slot === MESSAGE_SLOT && isRotationNeeded(core, conversationId));
+    if (!isRequiredKey) limitPerHour(core, `keys ${conversationId} ${slot} ${account.id}`, MAX_KEYS_PER_HOUR);
     core.db.run(
       'INSERT INTO chat_keys (conversationId, slot, keyVersion, keyId) VALUES (?, ?, ?, ?)',
       conversationId,

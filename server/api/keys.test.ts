@@ -23,7 +23,7 @@ function createEnvelopes(keyVersion: number, keyId: string, sender: ApiUser, ...
   return { keyVersion, keyId, envelopes };
 }
 
-async function openDirect() {
+async function openDirectChat() {
   return (await anna.call('POST', '/conversations/direct', { userId: boris.id })).body.conversation
     .id as string;
 }
@@ -53,9 +53,9 @@ const withKey = (keyVersion: number, keyId: string) => ({
 });
 
 test('when two devices create a chat key at the same time, one wins and both end up with the same key', async () => {
-  const chatId = await openDirect();
-  const state = async () => (await boris.call('GET', `/conversations/${chatId}/e2e`)).body;
-  expect(await state()).toMatchObject({ keyVersion: null, eligible: true, rotationNeeded: false });
+  const chatId = await openDirectChat();
+  const loadKeyState = async () => (await boris.call('GET', `/conversations/${chatId}/e2e`)).body;
+  expect(await loadKeyState()).toMatchObject({ keyVersion: null, eligible: true, rotationNeeded: false });
   await boris.connect();
 
   const [annasKeyId, otherKeyId] = [newKeyId(), newKeyId()];
@@ -77,7 +77,7 @@ test('when two devices create a chat key at the same time, one wins and both end
   expect((await activate(anna, annasKeyId)).status).toBe(204);
 
   expect(await boris.nextEvent('conversation.e2e_updated')).toEqual({ conversationId: chatId });
-  expect(await state()).toMatchObject({ keyVersion: 1, keyId: annasKeyId });
+  expect(await loadKeyState()).toMatchObject({ keyVersion: 1, keyId: annasKeyId });
   const path = `/conversations/${chatId}/key-envelopes/mine?deviceId=${boris.deviceId}`;
   expect((await boris.call('GET', path)).body.envelopes).toMatchObject([
     { keyVersion: 1, keyId: annasKeyId, slot: '' },
@@ -87,7 +87,7 @@ test('when two devices create a chat key at the same time, one wins and both end
 });
 
 test('a chat with a key accepts only messages encrypted with the newest one', async () => {
-  const chatId = await openDirect();
+  const chatId = await openDirectChat();
   const keyId = newKeyId();
   expect((await post(anna, chatId, withKey(1, keyId))).body.message).toBe('E2E_NOT_ACTIVE');
   await activateFirstKey(chatId, keyId);
@@ -99,14 +99,14 @@ test('a chat with a key accepts only messages encrypted with the newest one', as
   await boris.call('DELETE', `/devices/${lostDevice.deviceId}`);
   expect((await anna.call('GET', `/conversations/${chatId}/e2e`)).body.rotationNeeded).toBe(true);
   expect((await post(anna, chatId, withKey(1, keyId))).body.message).toBe('E2E_REQUIRED');
-  const next = newKeyId();
+  const nextKeyId = newKeyId();
   await anna.call(
     'POST',
     `/conversations/${chatId}/key-envelopes`,
-    createEnvelopes(2, next, anna, anna, boris),
+    createEnvelopes(2, nextKeyId, anna, anna, boris),
   );
-  await anna.call('POST', `/conversations/${chatId}/e2e/activate`, { keyVersion: 2, keyId: next });
-  expect((await post(boris, chatId, withKey(2, next))).status).toBe(200);
+  await anna.call('POST', `/conversations/${chatId}/e2e/activate`, { keyVersion: 2, keyId: nextKeyId });
+  expect((await post(boris, chatId, withKey(2, nextKeyId))).status).toBe(200);
 });
 
 test('a member who leaves a group has no key for later messages', async () => {
@@ -138,7 +138,7 @@ test('a new member gets the keys that scheduled messages still need, but no olde
 });
 
 test('a new device requests the keys it lacks and is notified when it has them', async () => {
-  const chatId = await openDirect();
+  const chatId = await openDirectChat();
   const keyId = await activateFirstKey(chatId);
   await anna.connect();
   const laptop = await signIn(server, boris);
@@ -153,8 +153,8 @@ test('a new device requests the keys it lacks and is notified when it has them',
   expect(await laptop.nextEvent('conversation.e2e_updated')).toEqual({ conversationId: chatId });
 });
 
-test('while no device that received the key is connected, devices that may have it from a backup are asked', async () => {
-  const chatId = await openDirect();
+test('if no device that received the key is connected, devices that may have it from a backup are asked for it', async () => {
+  const chatId = await openDirectChat();
   await activateFirstKey(chatId);
   const laptop = await signIn(server, anna);
   await laptop.connect();
@@ -163,7 +163,7 @@ test('while no device that received the key is connected, devices that may have 
 });
 
 test('repeated key requests from one device are throttled', async () => {
-  const chatId = await openDirect();
+  const chatId = await openDirectChat();
   await activateFirstKey(chatId);
   await anna.connect();
   const requestKey = () =>
@@ -174,7 +174,7 @@ test('repeated key requests from one device are throttled', async () => {
 });
 
 test('keys go only to devices of members, and cannot be sent in the name of another device', async () => {
-  const chatId = await openDirect();
+  const chatId = await openDirectChat();
   const keyId = await activateFirstKey(chatId);
   const eve = await signIn(server);
   const path = `/conversations/${chatId}/key-envelopes`;
@@ -193,7 +193,7 @@ test('keys go only to devices of members, and cannot be sent in the name of anot
 });
 
 test('a key that is missing for someone’s device never becomes active', async () => {
-  const chatId = await openDirect();
+  const chatId = await openDirectChat();
   const keyId = newKeyId();
   const activate = () => anna.call('POST', `/conversations/${chatId}/e2e/activate`, { keyVersion: 1, keyId });
   const envelopes = (...receivers: ApiUser[]) =>
@@ -228,7 +228,7 @@ test('a member cannot spoil a key that another member encrypted for someone who 
         { deviceId: boris.deviceId, encryptedKey: JSON.stringify({ sd: sender.deviceId, c: content }) },
       ],
     });
-  const received = async () => {
+  const loadEnvelopeContents = async () => {
     const path = `/conversations/${chatId}/key-envelopes/mine?deviceId=${boris.deviceId}`;
     const { envelopes } = (await boris.call('GET', path)).body;
     return envelopes.map(({ encryptedKey }: { encryptedKey: string }) => JSON.parse(encryptedKey).c);
@@ -238,23 +238,23 @@ test('a member cannot spoil a key that another member encrypted for someone who 
       deviceId: boris.deviceId,
     });
   expect((await sendEnvelope(eve, 'bad')).status).toBe(204);
-  expect(await received()).toEqual([keyId]);
+  expect(await loadEnvelopeContents()).toEqual([keyId]);
   await sendEnvelope(anna, 'again');
-  expect(await received()).toEqual(['again']);
+  expect(await loadEnvelopeContents()).toEqual(['again']);
 
   // An envelope that cannot be decrypted is replaced, but not by its sender.
   await rejectEnvelope();
-  expect(await received()).toEqual([]);
+  expect(await loadEnvelopeContents()).toEqual([]);
   const { devices } = (await eve.call('GET', `/conversations/${chatId}/e2e`)).body;
   expect(devices).toContainEqual(expect.objectContaining({ deviceId: boris.deviceId, missingVersions: [1] }));
   await sendEnvelope(anna, 'again');
-  expect(await received()).toEqual([]);
+  expect(await loadEnvelopeContents()).toEqual([]);
   await sendEnvelope(eve, 'good');
-  expect(await received()).toEqual(['good']);
+  expect(await loadEnvelopeContents()).toEqual(['good']);
 });
 
-test('the number of new keys is limited', async () => {
-  const chatId = await openDirect();
+test('a user can create 50 keys per hour in a chat, and more only if the chat requires a new one', async () => {
+  const chatId = await openDirectChat();
   await activateFirstKey(chatId);
   const createKey = async (keyVersion: number) => {
     const keyId = newKeyId();
@@ -276,14 +276,14 @@ test('the key for titles is created by users who may change them', async () => {
   const createKey = async (creator: ApiUser, keyVersion: number, id = chatId) => {
     const keyId = newKeyId();
     const path = `/conversations/${id}/e2e/slot/meta`;
-    const posted = await creator.call(
+    const response = await creator.call(
       'POST',
       `${path}/envelopes`,
       createEnvelopes(keyVersion, keyId, creator, anna, boris),
     );
-    return posted.status === 204
+    return response.status === 204
       ? (await creator.call('POST', `${path}/activate`, { keyVersion, keyId })).status
-      : posted.status;
+      : response.status;
   };
   expect(await createKey(boris, 1)).toBe(403);
   expect(await createKey(boris, 1, channelId)).toBe(403);
@@ -300,14 +300,14 @@ test('the first device to create a version of the account key wins, and the othe
   expect((await anna.call('POST', path, createEnvelopes(2, annasKeyId, anna, anna))).status).toBe(409);
   expect((await anna.call('POST', path, createEnvelopes(1, annasKeyId, anna, anna))).status).toBe(204);
   expect((await laptop.call('POST', path, createEnvelopes(1, otherKeyId, laptop, laptop))).status).toBe(409);
-  const state = async () =>
+  const loadKeyState = async () =>
     (await laptop.call('GET', `/devices/account-key?deviceId=${laptop.deviceId}`)).body;
-  expect(await state()).toMatchObject({ keyVersion: 1, keyId: annasKeyId, envelope: null });
+  expect(await loadKeyState()).toMatchObject({ keyVersion: 1, keyId: annasKeyId, envelope: null });
   await anna.connect();
   await laptop.call('POST', '/devices/account-key/request', { deviceId: laptop.deviceId });
   await anna.nextEvent('account.key_needed');
   expect((await anna.call('POST', path, createEnvelopes(1, annasKeyId, anna, laptop))).status).toBe(204);
-  expect(JSON.parse((await state()).envelope)).toEqual({ sd: anna.deviceId, c: annasKeyId });
+  expect(JSON.parse((await loadKeyState()).envelope)).toEqual({ sd: anna.deviceId, c: annasKeyId });
 });
 
 test('the chat key backup is paginated and contains each key once', async () => {
@@ -321,14 +321,14 @@ test('the chat key backup is paginated and contains each key once', async () => 
   });
   await anna.call('POST', '/account-keys/chat-keys', { items: [item(1, 'old'), item(2, 'b'), item(3, 'c')] });
   await anna.call('POST', '/account-keys/chat-keys', { items: [item(1, 'new')] });
-  const read: string[] = [];
+  const contents: string[] = [];
   let next = '';
   do {
     const { body } = await anna.call('GET', `/account-keys/chat-keys?limit=2&after=${next}`);
-    read.push(...body.items.map(({ sealed }: { sealed: { c: string } }) => sealed.c));
+    contents.push(...body.items.map(({ sealed }: { sealed: { c: string } }) => sealed.c));
     next = body.next;
   } while (next);
-  expect(read.sort()).toEqual(['b', 'c', 'new']);
+  expect(contents.sort()).toEqual(['b', 'c', 'new']);
   expect((await boris.call('GET', '/account-keys/chat-keys')).body).toEqual({ items: [] });
   const tooMany = Array.from({ length: 201 }, (_, index) => item(index + 1, 'x'));
   expect((await anna.call('POST', '/account-keys/chat-keys', { items: tooMany })).status).toBe(400);

@@ -7,7 +7,7 @@ import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { text } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
-import { getInviteToken, requireInviteLink, resetInviteToken } from './invite-links.ts';
+import { getOrCreateInviteToken, requireInviteLink, resetInviteToken } from './invite-links.ts';
 import { canJoinMoreSpaces, canManageSpace, getSpaceRole, joinSpace } from './membership.ts';
 import { notify } from './messages-store.ts';
 import { assertCanJoin } from './parental-rules.ts';
@@ -82,7 +82,7 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
 
   api.get('/spaces/:id/invite-link', ({ core, account, params }) => {
     assertCanManageSpace(core, params.id, account.id);
-    return getInviteToken(core, params.id);
+    return getOrCreateInviteToken(core, params.id);
   });
 
   api.post('/spaces/:id/invite-link/reset', ({ core, account, params }) => {
