@@ -18,7 +18,7 @@ test.each([
   ['1.x/?ll=37.6,95&z=15&size=520,322', 'application/json', 'no such place'],
   ['1.x/?ll=37.6,55.7&z=15&size=9999,322', 'application/json', 'size'],
   ['maps/?pt=</script>,1', 'application/json', 'no such place'],
-])('the maps service responds to %s with %s', async (path, type, content) => {
+])('the maps service responds to %s with %s that contains %s', async (path, type, content) => {
   const response = await fetch(`${server.url}/maps/${path}`);
   expect(response.headers.get('content-type')).toContain(type);
   expect(await response.text()).toContain(content);

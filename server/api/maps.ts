@@ -15,6 +15,7 @@ import { type Coordinates, drawTown, getAddress, getCornerAround, toMetres } fro
 const TILE_PIXELS = 256;
 const HTML_TYPE = 'text/html; charset=utf-8';
 const MAX_ZOOM = 21;
+const MAX_IMAGE_PIXELS = 650;
 
 export const mapRoutes = defineRoutes((api) => {
   const plainRoute = { isPlain: true } as const;
@@ -24,7 +25,9 @@ export const mapRoutes = defineRoutes((api) => {
     '/maps/1.x/',
     ({ query }) => {
       const [width = 0, height = 0] = (query.size ?? '').split(',').map(Number);
-      for (const pixels of [width, height]) integer({ size: pixels }, 'size', { min: 1, max: 650 });
+      for (const pixels of [width, height]) {
+        integer({ size: pixels }, 'size', { min: 1, max: MAX_IMAGE_PIXELS }); // throws if it is out of range
+      }
       const center = readPoint(query, 'll');
       const zoom = integer(query, 'z', { max: MAX_ZOOM });
       const marker = query.pt ? readPoint(query, 'pt') : undefined;
@@ -44,9 +47,9 @@ export const mapRoutes = defineRoutes((api) => {
         integer(params, 'y', { max: 2 ** zoom }),
       ];
       const [worldMetres] = toMetres({ latitude: 0, longitude: 180 });
-      const metres = worldMetres / 2 ** zoom;
-      const corner: [number, number] = [column * metres, row * metres];
-      const pixelsPerMetre = TILE_PIXELS / metres;
+      const tileMetres = worldMetres / 2 ** zoom;
+      const corner: [number, number] = [column * tileMetres, row * tileMetres];
+      const pixelsPerMetre = TILE_PIXELS / tileMetres;
       return createResponse(drawTown({ corner, pixelsPerMetre, width: TILE_PIXELS, height: TILE_PIXELS }));
     },
     plainRoute,

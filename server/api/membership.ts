@@ -42,7 +42,8 @@ export function assertSpaceMember(core: Core, spaceId: string, userId: string) {
 
 /** No one manages the global space. */
 export function canManageSpace(core: Core, spaceId: string, userId: string) {
-  const role = spaceId === LEGACY_SPACE_ID ? 'MEMBER' : getSpaceRole(core, spaceId, userId);
+  if (spaceId === LEGACY_SPACE_ID) return false;
+  const role = getSpaceRole(core, spaceId, userId);
   return role === 'OWNER' || role === 'ADMIN';
 }
 
@@ -78,7 +79,7 @@ export function joinSpace(
     spaceId,
     account.id,
   );
-  updatePersonalChats(core, spaceId, account.id, null);
+  setLeftAtInPersonalChats(core, spaceId, account.id, null);
   core.events.sendToAccount(account.id, 'space.added', {});
   notifyBotAccess(core, spaceId, account.id);
   if (account.isBot) return; // it would read and manage groups that no one added it to
@@ -127,12 +128,15 @@ export function leaveSpace(core: Core, spaceId: string, userId: string) {
     userId,
   );
   for (const chat of chats) leaveChat(core, chat, userId, { mustLeave: true });
-  updatePersonalChats(core, spaceId, userId, core.clock.iso());
+  setLeftAtInPersonalChats(core, spaceId, userId, core.clock.iso());
   core.db.run('DELETE FROM space_members WHERE spaceId = ? AND userId = ?', spaceId, userId);
 }
 
-/** Direct chats, saved messages and notices of a space are available only while the user is a member. */
-function updatePersonalChats(core: Core, spaceId: string, userId: string, leftAt: string | null) {
+/**
+ * Hides the user's direct chats, saved messages and notices of a space when they leave it, and shows them
+ * again when they rejoin, with null as `leftAt`.
+ */
+function setLeftAtInPersonalChats(core: Core, spaceId: string, userId: string, leftAt: string | null) {
   const chats = core.db.all<Chat>(
     `SELECT c.* FROM conversations c JOIN conversation_members m ON m.conversationId = c.id
       WHERE c.spaceId = ? AND c.kind IN ('direct', 'saved', 'notices') AND c.deletedAt IS NULL AND m.userId = ?`,
@@ -261,7 +265,10 @@ export function setRole(core: Core, conversationId: string, userId: string, role
   );
 }
 
-/** Posts a notice in groups; channels do not reveal their readers. Both increment everyone's inbox revision. */
+/**
+ * Posts a notice in a group, but not in a channel, because members of a channel must not learn who else reads
+ * it. In both, every member's inbox revision increases.
+ */
 export function notifyMembers(core: Core, chat: Chat, type: string, message: string) {
   if (chat.kind === 'group') postNotice(core, chat, { type, message });
   else bumpInboxRevision(core, chat);

@@ -1,13 +1,13 @@
 /** Time-based changes: messages expire, mutes end, and history that no one can see any more is deleted. */
 import type { Core } from '../core/core.ts';
 import { bumpInboxRevision, type Chat, findChat } from './chats.ts';
-import { DELETABLE_COLUMNS, type Deletable, deleteMessages, reserveChanges } from './messages-store.ts';
+import { DELETABLE_COLUMNS, type Deletable, deleteMessages, reserveChangeNumbers } from './messages-store.ts';
 
-/** Rows per batch, which keeps every request fast. The next batch follows after a pause. */
+/** Maximum number of rows changed at once: requests wait meanwhile. The next batch follows after a pause. */
 const BATCH_SIZE = 500;
 const EXPIRY_BATCH_SIZE = 2000;
 const BATCH_PAUSE_MS = 200;
-/** Maximum number of messages deleted immediately by a new expiry time: each needs an event to everyone. */
+/** Maximum number of messages that a new expiry time deletes immediately: each sends everyone an event. */
 const MAX_IMMEDIATE_DELETIONS = 40;
 
 export function startMessageCleanup(core: Core) {
@@ -60,7 +60,10 @@ export function setHistoryExpiry(core: Core, chat: Chat, seconds: number | null)
   if (expired.length > 0) deleteMessages(core, chat, expired);
 }
 
-/** Processes the next batch of one chat, or of any. Returns false if there was none. */
+/**
+ * Gives the next batch of earlier messages their new expiry time, in the given chat or in any that has some
+ * left. Returns false if there are none.
+ */
 function applyExpiryChange(core: Core, conversationId?: string) {
   const change = core.db.one<{ conversationId: string; seconds: number | null; upTo: number }>(
     'SELECT * FROM expiry_changes WHERE ? IS NULL OR conversationId = ? LIMIT 1',
@@ -85,7 +88,7 @@ function applyExpiryChange(core: Core, conversationId?: string) {
       `UPDATE messages SET expiresAt = strftime('%Y-%m-%dT%H:%M:%fZ', createdAt, '+' || ? || ' seconds'),
               changeNumber = sequence + ? WHERE conversationId = ? AND sequence BETWEEN ? AND ? AND deletedAt IS NULL`,
       change.seconds,
-      reserveChanges(core, change.conversationId, first, last),
+      reserveChangeNumbers(core, change.conversationId, first, last),
       change.conversationId,
       first,
       last,

@@ -5,9 +5,9 @@ import { fail } from '../core/errors.ts';
 import { type Fields, integer, optionalText, record, text } from '../core/input.ts';
 import { requireOwnDevice } from './devices.ts';
 
-/** Small images are embedded in the text. */
-export const MAX_CIPHERTEXT = 5_000_000;
-const MAX_HEADER = 200_000;
+/** Leaves space for small images, which are embedded in the text. */
+export const MAX_CIPHERTEXT_LENGTH = 5_000_000;
+const MAX_HEADER_LENGTH = 200_000;
 
 export function readMessageMetadata(core: Core, userId: string, deviceId: string | null, body: Fields) {
   const senderDeviceId = optionalText(body, 'senderDeviceId', { max: 100 }) || deviceId;
@@ -23,7 +23,7 @@ export function readMessageMetadata(core: Core, userId: string, deviceId: string
 
 export function readEncryptedText(body: Fields) {
   return {
-    ciphertext: text(body, 'ciphertext', { max: MAX_CIPHERTEXT }),
+    ciphertext: text(body, 'ciphertext', { max: MAX_CIPHERTEXT_LENGTH }),
     cryptoFormat: text(body, 'cryptoFormat', { pattern: /^(KEY_V2|STUB_V1)$/ }) as CryptoFormat,
     keyVersion: body.keyVersion == null ? null : integer(body, 'keyVersion'),
     messageHeader: readHeader(body),
@@ -33,6 +33,6 @@ export function readEncryptedText(body: Fields) {
 function readHeader(body: Fields) {
   if (body.messageHeader == null) return null;
   const header = JSON.stringify(record(body, 'messageHeader'));
-  if (header.length > MAX_HEADER) throw fail(400, 'bad or missing field: messageHeader');
+  if (header.length > MAX_HEADER_LENGTH) throw fail(400, 'bad or missing field: messageHeader');
   return header;
 }

@@ -4,7 +4,7 @@ import type { ChatAccess } from './chat-access.ts';
 import { bumpInboxRevision, type Chat, findMember, getPartnerId, type Member } from './chats.ts';
 import { subscribeToComments } from './messages-store.ts';
 
-/** Moves only forward, and never past the newest message. */
+/** Moves the user's read mark, but never back, and never past the newest message. */
 export function moveReadMark(
   core: Core,
   { chat, userId }: Pick<ChatAccess, 'chat' | 'userId'>,
@@ -39,17 +39,13 @@ export function moveReadMark(
     sequence: String(sequence),
   });
   core.events.unreadChanged(userId, conversationId, unreadCount);
-  core.events.sendToAccounts(
-    listReceiptRecipientIds(core, chat.id, chat.kind === 'channel', userId),
-    'message.ack',
-    {
-      conversationId,
-      userId,
-      sequence: String(sequence),
-      state: 'READ',
-      readAt,
-    },
-  );
+  core.events.sendToAccounts(listReceiptRecipientIds(core, chat, userId), 'message.ack', {
+    conversationId,
+    userId,
+    sequence: String(sequence),
+    state: 'READ',
+    readAt,
+  });
 }
 
 function countNewlyRead(core: Core, chat: Chat, member: Member, sequence: number) {
@@ -65,15 +61,15 @@ function countNewlyRead(core: Core, chat: Chat, member: Member, sequence: number
   )!.count;
 }
 
-/** Readers of a channel are not notified about each other. */
-function listReceiptRecipientIds(core: Core, conversationId: string, isChannel: boolean, readerId: string) {
+/** Returns the other members. In a channel, only its owner and administrators learn who reads it. */
+function listReceiptRecipientIds(core: Core, chat: Chat, readerId: string) {
   return core.db
     .all<{ userId: string }>(
       `SELECT userId FROM conversation_members
         WHERE conversationId = ? AND leftAt IS NULL AND userId <> ? AND (NOT ? OR role <> 'MEMBER')`,
-      conversationId,
+      chat.id,
       readerId,
-      isChannel,
+      chat.kind === 'channel',
     )
     .map(({ userId }) => userId);
 }

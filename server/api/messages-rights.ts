@@ -82,7 +82,8 @@ function assertCanWriteTo(core: Core, { chat, userId }: ChatAccess, partnerId: s
   assertCanReach(core, userId, partnerId, chat.spaceId, { isDryRun });
   if (partner.isBot) assertBotAvailable(core, partnerId, chat.spaceId);
   const { messagingReady, readinessReason } = getReadiness(partner);
-  // No one would read it. The two can continue in the global space.
+  // After the other user left the space, no one would read the message. The two can still write to each other
+  // in the global space.
   const hasLeft = !!findMember(core, chat.id, partnerId)?.leftAt;
   if (!messagingReady || hasLeft) {
     throw fail(403, 'this person cannot receive messages yet', {

@@ -63,7 +63,7 @@ export function findMessage(core: Core, conversationId: string, messageId: strin
   );
 }
 
-/** For actions on one message, including by users who can read only this post of the chat. */
+/** Returns a message with what the user may do, also if they can read only this post of the chat. */
 export function requireMessageAccess(
   core: Core,
   { id, messageId }: { id: string; messageId: string },
@@ -96,6 +96,7 @@ function insertMessage(
   draft: Omit<NewMessage, 'senderId'> & Pick<StoredMessage, 'contentKind' | 'senderId'>,
 ) {
   const createdAt = core.clock.iso();
+  // Other notices increase neither the unread counts nor the number of comments.
   const isCounted = draft.contentKind === 'STANDARD' || chat.kind === 'notices';
   const message = core.db.transaction(() => {
     if (chat.kind === 'thread' && draft.senderId) subscribeToComments(core, chat, draft.senderId);
@@ -161,7 +162,7 @@ export function notifyViewers(core: Core, chat: Chat, message: Post, event: stri
 
 function notifyNewMessage(core: Core, chat: Chat, message: StoredMessage, isCounted: boolean) {
   if (chat.kind === 'feed') {
-    // Clients must not look for an earlier post.
+    // This `visibleAfter` hides the sequence of the previous post, which clients would otherwise look for.
     const chatAccess = { chat, userId: '', visibleAfter: message.sequence };
     notifyViewers(core, chat, message, 'message.new', {
       message: describeMessage(core, chatAccess, message),
@@ -171,7 +172,8 @@ function notifyNewMessage(core: Core, chat: Chat, message: StoredMessage, isCoun
   const members = listConnectedViewers(core, chat);
   const canSeePrevious = ({ visibleAfter }: Pick<Member, 'visibleAfter'>) =>
     (message.prevSequence ?? 0) > visibleAfter;
-  // Members who cannot see the previous message must not look for it, so they receive another envelope.
+  // Members who cannot see the previous message receive an envelope without its sequence, or else they would
+  // look for it.
   for (const receivers of [
     members.filter(canSeePrevious),
     members.filter((member) => !canSeePrevious(member)),
@@ -206,7 +208,8 @@ export function subscribeToComments(core: Core, thread: Chat, userId: string) {
 }
 
 export function openDiscussion(core: Core, chat: Chat, message: StoredMessage, userId: string) {
-  // Where a post for a single space is hidden, its comments are hidden too.
+  // A post that contacts don't see belongs to a single space. So do its comments, because devices that hide the
+  // space must hide both.
   const [postSpaceId] = message.feedToContacts === 0 ? JSON.parse(message.feedSpaceIds!) : [];
   const thread = core.db.transaction(() => {
     const created = createChat(core, {
@@ -239,7 +242,7 @@ export function notifyDiscussionChanged(core: Core, thread: Chat, { isRemoved = 
   });
 }
 
-/** Gives the message the chat's next change number, from which devices that have it learn of the change. */
+/** Gives the message the chat's next change number, so that devices that already have it load it again. */
 export function markChanged(core: Core, conversationId: string, messageId: string) {
   core.db.run('UPDATE conversations SET changeNumber = changeNumber + 1 WHERE id = ?', conversationId);
   core.db.run(
@@ -248,8 +251,11 @@ export function markChanged(core: Core, conversationId: string, messageId: strin
   );
 }
 
-/** Reserves change numbers for messages `first` to `last`: each gets its sequence plus the result. */
-export function reserveChanges(core: Core, conversationId: string, first: number, last: number) {
+/**
+ * Reserves a change number for each message from `first` to `last`. Returns an offset: the change number of a
+ * message is its sequence plus this offset.
+ */
+export function reserveChangeNumbers(core: Core, conversationId: string, first: number, last: number) {
   const chat = core.db.one<{ changeNumber: number }>(
     'UPDATE conversations SET changeNumber = changeNumber + ? WHERE id = ? RETURNING changeNumber',
     last - first + 1,
@@ -290,20 +296,22 @@ export function deleteMessages(core: Core, chat: Chat, messages: Deletable[], { 
       `UPDATE messages SET ciphertext = NULL, messageHeader = NULL, feedAt = NULL, deletedAt = ?,
               changeNumber = sequence + ? WHERE id IN (SELECT value FROM json_each(?))`,
       deletedAt,
-      reserveChanges(core, chat.id, Math.min(...sequences), Math.max(...sequences)),
+      reserveChangeNumbers(core, chat.id, Math.min(...sequences), Math.max(...sequences)),
       ids,
     );
     core.db.run('DELETE FROM message_reactions WHERE messageId IN (SELECT value FROM json_each(?))', ids);
-    const { changes } = core.db.run(
+    const { changes: unpinnedCount } = core.db.run(
       'DELETE FROM pinned_messages WHERE messageId IN (SELECT value FROM json_each(?))',
       ids,
     );
     bumpInboxRevision(core, chat);
-    return [changes > 0, userIds];
+    return [unpinnedCount > 0, userIds];
   });
-  // The last count a device receives must be correct.
-  for (const { userId, unreadCount } of changedUserIds.size > 0 ? listConnectedMembers(core, chat.id) : []) {
-    if (changedUserIds.has(userId)) core.events.unreadChanged(userId, chat.id, unreadCount);
+  // Also if `isSilent`: the last count a device receives must be correct.
+  if (changedUserIds.size > 0) {
+    for (const { userId, unreadCount } of listConnectedMembers(core, chat.id)) {
+      if (changedUserIds.has(userId)) core.events.unreadChanged(userId, chat.id, unreadCount);
+    }
   }
   if (!isSilent) {
     for (const message of messages) {

@@ -33,14 +33,10 @@ const findEntry = async (user: ApiUser, since: string | number, id = chatId) =>
   (await loadDelta(user, since)).conversations.find(
     (entry: { conversationId: string }) => entry.conversationId === id,
   );
-const getStatus = async (user: ApiUser, method: string, path: string, body?: object) => {
-  const response = await user.call(method, path, body);
-  return [response.status, response.body?.message];
-};
 const getTexts = (messages: { ciphertext: string }[]) => messages.map((message) => message.ciphertext);
 
 test('a new chat reaches the other user with its first message, and every change increments the revision once', async () => {
-  const start = await loadDelta(boris, 0);
+  const initialDelta = await loadDelta(boris, 0);
   expect((await boris.call('GET', '/conversations')).body.conversations).toEqual([]);
   await boris.connect();
 
@@ -51,9 +47,9 @@ test('a new chat reaches the other user with its first message, and every change
   const second = await say(anna, 'ты тут?');
   expect(second.prevSequence).toBe(first.sequence);
 
-  const after = await loadDelta(boris, start.revision);
-  expect(Number(after.revision)).toBe(Number(start.revision) + 2);
-  expect(after.conversations).toMatchObject([
+  const borisDelta = await loadDelta(boris, initialDelta.revision);
+  expect(Number(borisDelta.revision)).toBe(Number(initialDelta.revision) + 2);
+  expect(borisDelta.conversations).toMatchObject([
     {
       conversationId: chatId,
       unreadCount: 2,
@@ -66,15 +62,16 @@ test('a new chat reaches the other user with its first message, and every change
     unreadConversationsTotal: 1,
   });
 
-  const before = await loadDelta(anna, 0);
-  expect(before.conversations).toMatchObject([{ conversationId: chatId, unreadCount: 0 }]);
+  const annaDelta = await loadDelta(anna, 0);
+  expect(annaDelta.conversations).toMatchObject([{ conversationId: chatId, unreadCount: 0 }]);
+  // Reading the same message twice is one change.
   await boris.call('POST', `/conversations/${chatId}/read`, { sequence: first.sequence });
   await boris.call('POST', `/conversations/${chatId}/read`, { sequence: first.sequence });
-  expect(await findEntry(anna, before.revision)).toMatchObject({
+  expect(await findEntry(anna, annaDelta.revision)).toMatchObject({
     peerRead: { userId: boris.id, sequence: first.sequence },
   });
-  expect(Number((await loadDelta(anna, 0)).revision)).toBe(Number(before.revision) + 1);
-  expect(await findEntry(boris, after.revision)).toMatchObject({ unreadCount: 1 });
+  expect(Number((await loadDelta(anna, 0)).revision)).toBe(Number(annaDelta.revision) + 1);
+  expect(await findEntry(boris, borisDelta.revision)).toMatchObject({ unreadCount: 1 });
   await anna.call('DELETE', `/conversations/${chatId}/messages/${first.id}`);
   expect(await findEntry(boris, 0)).toMatchObject({ unreadCount: 1 });
   expect((await loadDelta(boris, 999_999)).conversations).toEqual([]);
@@ -141,7 +138,7 @@ test('long messages do not delay those of other chats, and are loaded when their
     for (const length of lengths) await say(anna, 'x'.repeat(length), body.conversation.id);
     return body.conversation.id as string;
   };
-  const tooLong = await createGroupWithMessages(3_000_000, 3_000_000, 3_000_000);
+  const groupWithTooLongMessages = await createGroupWithMessages(3_000_000, 3_000_000, 3_000_000);
   const groupsWithLongMessages = [
     await createGroupWithMessages(1_500_000, 1_500_000),
     await createGroupWithMessages(1_500_000),
@@ -149,22 +146,25 @@ test('long messages do not delay those of other chats, and are loaded when their
   ];
   await say(anna, 'привет');
 
-  const counts = new Map<string, number>();
-  for (let [page, since] = [0, revision]; page < 5; page += 1) {
+  const messageCounts = new Map<string, number>();
+  let since = revision;
+  for (let page = 0; page < 5; page += 1) {
     const response = await loadDelta(boris, since);
     expect(JSON.stringify(response).length).toBeLessThan(2_050_000);
     for (const { conversationId, messages, lastMessageSequence } of response.conversations) {
       expect(lastMessageSequence).not.toBeNull();
-      counts.set(conversationId, messages.length);
+      messageCounts.set(conversationId, messages.length);
     }
     since = response.revision;
     if (!response.hasMore) break;
   }
-  expect([tooLong, ...groupsWithLongMessages, chatId].map((id) => counts.get(id))).toEqual([0, 1, 1, 2, 1]);
+  expect(
+    [groupWithTooLongMessages, ...groupsWithLongMessages, chatId].map((id) => messageCounts.get(id)),
+  ).toEqual([0, 1, 1, 2, 1]);
 
   // One message per page when reading back from the newest, and two around the oldest.
   const loadPage = async (query: string) =>
-    (await boris.call('GET', `/conversations/${tooLong}/messages?${query}`)).body;
+    (await boris.call('GET', `/conversations/${groupWithTooLongMessages}/messages?${query}`)).body;
   const newest = await loadPage('');
   const middle = await loadPage(`beforeSequence=${newest.nextCursor}`);
   const oldest = await loadPage(`beforeSequence=${middle.nextCursor}`);
@@ -189,19 +189,19 @@ test('edits, deletions and reactions reach devices that were offline, oldest cha
   await anna.call('DELETE', `${path}/${second.id}`);
   await say(anna, 'новое');
 
-  const later = await loadChanges(`?since=${revision}&upToSequence=${third.sequence}`);
-  expect(later.messages).toMatchObject([
+  const allChanges = await loadChanges(`?since=${revision}&upToSequence=${third.sequence}`);
+  expect(allChanges.messages).toMatchObject([
     { id: third.id, ciphertext: 'вв' },
     { id: first.id, reactions: [{ userId: boris.id, emoji: '👍', attachmentId: null }] },
     { id: second.id, ciphertext: null },
   ]);
-  const half = await loadChanges(`?since=${revision}&limit=2`);
-  expect(half).toMatchObject({ hasMore: true, messages: [{ id: third.id }, { id: first.id }] });
-  expect((await loadChanges(`?since=${half.revision}`)).messages).toMatchObject([{ id: second.id }]);
+  const firstPage = await loadChanges(`?since=${revision}&limit=2`);
+  expect(firstPage).toMatchObject({ hasMore: true, messages: [{ id: third.id }, { id: first.id }] });
+  expect((await loadChanges(`?since=${firstPage.revision}`)).messages).toMatchObject([{ id: second.id }]);
   expect(await loadChanges('?since=nonsense')).toMatchObject({
     reset: true,
     messages: [],
-    revision: later.revision,
+    revision: allChanges.revision,
   });
   expect(await findEntry(boris, 0)).toMatchObject({ unreadCount: 3 });
   expect(await findEntry(anna, 0)).toMatchObject({ hasUnreadReaction: true });
@@ -244,8 +244,10 @@ test('a chat is inaccessible to other users, and a message can be changed only b
 });
 
 test('blocks and the privacy rule for first messages are enforced', async () => {
-  const tryPost = (user: ApiUser) =>
-    getStatus(user, 'POST', `/conversations/${chatId}/messages`, draft(user, 'x'));
+  const tryPost = async (user: ApiUser) => {
+    const { status, body } = await user.call('POST', `/conversations/${chatId}/messages`, draft(user, 'x'));
+    return [status, body?.message];
+  };
   await boris.call('PATCH', '/users/me/privacy', { messages: 'NOBODY' });
   expect(await tryPost(anna)).toEqual([403, 'PRIVACY_MESSAGES_RESTRICTED']);
   await say(boris, 'сам напишу');
@@ -393,9 +395,13 @@ test('preferences affect only one user, and a temporary mute ends automatically'
     badgeCount: 0,
   });
   expect(await findEntry(anna, 0)).toMatchObject({ archived: false, muted: false });
-  const { revision: muted } = await loadDelta(boris, revision);
+  const { revision: revisionWhenMuted } = await loadDelta(boris, revision);
   server.core.clock.advance(61_000);
-  expect(await findEntry(boris, muted)).toMatchObject({ archived: true, muted: false, mutedUntil: null });
+  expect(await findEntry(boris, revisionWhenMuted)).toMatchObject({
+    archived: true,
+    muted: false,
+    mutedUntil: null,
+  });
 
   await boris.call('PATCH', `/conversations/${chatId}/prefs`, { archived: false, secret: true });
   expect((await boris.call('GET', '/conversations')).body.conversations).toEqual([]);

@@ -1,4 +1,4 @@
-/** History, sending, editing, reactions, read marks, comment threads, link previews. */
+/** History, sending, editing, reactions, read marks and comment threads. */
 
 import { isSingleEmoji } from '../../src/model/graphemes.ts';
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
@@ -16,8 +16,8 @@ import {
   isOwnerOrAdmin,
   requireChatAccess,
 } from './chat-access.ts';
-import { bumpInboxRevision, findChat, findMember } from './chats.ts';
-import { assertSpaceMember, deleteChat } from './membership.ts';
+import { bumpInboxRevision, findChat } from './chats.ts';
+import { assertSpaceMember, deleteChat, isMember } from './membership.ts';
 import {
   describeMessage,
   describeMessages,
@@ -26,7 +26,7 @@ import {
   loadMessagesBySequence,
   type StoredMessage,
 } from './messages-envelopes.ts';
-import { MAX_CIPHERTEXT, readEncryptedText, readMessageMetadata } from './messages-input.ts';
+import { MAX_CIPHERTEXT_LENGTH, readEncryptedText, readMessageMetadata } from './messages-input.ts';
 import { moveReadMark } from './messages-read.ts';
 import { assertCanInteract, assertCanWrite } from './messages-rights.ts';
 import {
@@ -110,7 +110,7 @@ export const messageRoutes = defineRoutes((api) => {
     const { chatAccess, message } = requireMessageAccess(core, params, account.id, { excludeDeleted: true });
     if (message.senderId !== account.id) throw fail(403, 'only the author may change a message');
     assertCanWrite(core, chatAccess);
-    editMessage(core, chatAccess.chat, message, text(body, 'ciphertext', { max: MAX_CIPHERTEXT }));
+    editMessage(core, chatAccess.chat, message, text(body, 'ciphertext', { max: MAX_CIPHERTEXT_LENGTH }));
     return { message: describeMessage(core, chatAccess, findMessage(core, chatAccess.chat.id, message.id)!) };
   });
 
@@ -146,7 +146,8 @@ export const messageRoutes = defineRoutes((api) => {
     moveReadMark(core, chatAccess, sequence);
   });
 
-  // Sent for every message that is not read immediately. A "delivered" state is never displayed.
+  // Clients report messages that have arrived but were not read immediately. Nothing is stored, because no client
+  // displays a "delivered" state.
   api.post('/conversations/:id/messages/ack', () => undefined);
 
   api.post('/conversations/:id/messages/:messageId/discussion', ({ core, account, params }) => {
@@ -195,8 +196,10 @@ function readMessagesAround(core: Core, chatAccess: ChatAccess, messageId: strin
     sequence,
     limit - olderCount,
   );
-  // A client that continues from this message gets the next one, however long the two are.
-  const newerPage = limitToSize(core, newer, core.switches.pageBytes / 2, 2).sequences;
+  // At least the message itself and the next one, however long they are: a client that loads a page around the
+  // newest message it has would otherwise get no further.
+  const minCount = 2;
+  const newerPage = limitToSize(core, newer, core.switches.pageBytes / 2, minCount).sequences;
   const older = listBefore(core, chatAccess, sequence, olderCount + 1);
   return createPage(core, chatAccess, newerPage.reverse(), older, olderCount, core.switches.pageBytes / 2);
 }
@@ -219,8 +222,9 @@ function createPage(
 function readChanges(core: Core, chatAccess: ChatAccess, query: Record<string, string | undefined>) {
   const revision = String(chatAccess.chat.changeNumber);
   if (query.since === undefined) return { messages: [], revision, hasMore: false, reset: false };
-  const since = /^\d{1,15}$/.test(query.since) ? Number(query.since) : Number.POSITIVE_INFINITY;
-  if (since > chatAccess.chat.changeNumber) return { messages: [], revision, hasMore: false, reset: true };
+  const since = Number(query.since);
+  const isKnownRevision = /^\d{1,15}$/.test(query.since) && since <= chatAccess.chat.changeNumber;
+  if (!isKnownRevision) return { messages: [], revision, hasMore: false, reset: true };
   const limit = integer(query, 'limit', { min: 1, max: 200, defaultValue: 200 });
   const changed = listSequences(
     core,
@@ -260,7 +264,7 @@ function readFeedFields(core: Core, { chat, userId }: ChatAccess, body: Fields):
   if (chat.kind !== 'feed') return {};
   const spaceIds = body.feedSpaceIds === undefined ? [] : texts(body, 'feedSpaceIds', 100);
   for (const spaceId of spaceIds) {
-    // Everyone is in the global space: a post reaches contacts there, not strangers.
+    // Everyone is in the global space, so a post for all its members would reach strangers.
     if (spaceId === LEGACY_SPACE_ID) throw fail(400, 'bad or missing field: feedSpaceIds');
     assertSpaceMember(core, spaceId, userId);
   }
@@ -308,14 +312,14 @@ function addReaction(
       isUnseen ? message.senderId : null,
     );
     markChanged(core, chat.id, message.id);
-    if (isUnseen && message.senderId && findMember(core, chat.id, message.senderId)?.leftAt === null) {
+    if (isUnseen && message.senderId && isMember(core, chat.id, message.senderId)) {
       bumpInboxRevision(core, chat, message.senderId);
     }
   });
   notifyReactionChanged(core, chatAccess, message, attachmentId, emoji);
 }
 
-/** Everyone who reads the message receives all of its reactions. */
+/** Reactions are limited because everyone who loads the message receives all of them. */
 function assertBelowReactionLimit(core: Core, message: StoredMessage, userId: string) {
   const { count } = core.db.one<{ count: number }>(
     'SELECT count(*) AS count FROM message_reactions WHERE messageId = ? AND userId = ?',
@@ -344,15 +348,15 @@ function removeReaction(core: Core, chatAccess: ChatAccess, message: StoredMessa
 }
 
 function assertPollOpen(core: Core, message: StoredMessage) {
-  const closed = core.db.one(
+  const isClosed = core.db.one(
     'SELECT 1 FROM message_reactions WHERE messageId = ? AND attachmentId = ?',
     message.id,
     POLL_CLOSED,
   );
-  if (closed) throw fail(409, 'this poll is closed');
+  if (isClosed) throw fail(409, 'this poll is closed');
 }
 
-/** An empty emoji removes the reaction. */
+/** With an empty `emoji`, reports that the reaction was removed. */
 function notifyReactionChanged(
   core: Core,
   { chat, userId }: ChatAccess,

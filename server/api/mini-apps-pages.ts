@@ -20,7 +20,7 @@ const CONTENT_TYPES: Record<string, string> = {
 };
 
 export const miniAppPageRoutes = defineRoutes((api) => {
-  // A link in the page leads to the same page on the other origin, where it was not launched.
+  // Target of a link in the page. Redirects to the same page on the other origin, where it was not launched.
   api.get(
     `${PAGE_PATH}/elsewhere`,
     ({ core, headers }) => {
@@ -46,7 +46,7 @@ export const miniAppPageRoutes = defineRoutes((api) => {
     { isPlain: true },
   );
 
-  // The page's bot trusts the data it signed, not the sender.
+  // The request needs no access token: signed launch data proves who opened the page.
   api.post(
     `${PAGE_PATH}/answer`,
     ({ core, body }) => {

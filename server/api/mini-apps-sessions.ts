@@ -73,7 +73,7 @@ export function endSession(core: Core, { id }: MiniAppSession) {
   for (const onEnd of endListeners(core).get(id) ?? []) onEnd();
 }
 
-/** Returns false after a while: a client that disappeared must not hold its connection forever. */
+/** Returns true once the bot has replied. Gives up after MAX_WAIT_MS, in case the client has disappeared. */
 export async function waitForSessionEnd(core: Core, { id, answeredAt }: MiniAppSession) {
   if (answeredAt) return true;
   const listeners = endListeners(core).get(id) ?? new Set();

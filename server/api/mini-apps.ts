@@ -52,9 +52,9 @@ export const miniAppRoutes = defineRoutes((api) => {
   api.post('/bot-platform/web-app/storage', ({ core, account, body }) => {
     const bot = requireBot(core, text(body, 'botUserId'));
     const method = text(body, 'method');
-    if (!Object.hasOwn(STORAGE, method)) throw fail(400, 'no such method');
+    if (!Object.hasOwn(STORAGE_METHODS, method)) throw fail(400, 'no such method');
     assertCanUseBot(core, account.id, bot.id);
-    return { result: STORAGE[method]!(core, [account.id, bot.id], record(body, 'params')) };
+    return { result: STORAGE_METHODS[method]!(core, [account.id, bot.id], record(body, 'params')) };
   });
 });
 
@@ -64,7 +64,7 @@ function requireOwnSession(core: Core, account: Account, id: string) {
   return session;
 }
 
-/** Buttons name the app they open. */
+/** Returns which of the bot's apps to open. Buttons in messages contain its name. */
 function readAppName(core: Core, source: string, bot: Bot, chatAccess: ChatAccess | undefined, body: Fields) {
   if (source === 'main' || source === 'menu') return source;
   if (!chatAccess) throw fail(400, 'bad or missing field: chatId');
@@ -108,7 +108,7 @@ function openApp(core: Core, account: Account, bot: Bot, launch: Launch): Opened
 type Owner = [userId: string, botId: string];
 
 /** Methods and parameters by the names that mini apps use. */
-const STORAGE: Record<string, (core: Core, owner: Owner, params: Fields) => unknown> = {
+const STORAGE_METHODS: Record<string, (core: Core, owner: Owner, params: Fields) => unknown> = {
   saveStorageValue(core, owner, params) {
     const name = text(params, 'key', { pattern: VALUE_NAME_PATTERN });
     const value = text(params, 'value', { min: 0, max: MAX_VALUE_LENGTH });

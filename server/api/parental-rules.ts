@@ -18,8 +18,8 @@ import { type Child, findChild, getGuardianRole, requestApproval } from './paren
 export type Reach = Extract<PrivacyField, 'messages' | 'calls' | 'groupInvites' | 'spaceInvites'>;
 
 /**
- * Returns whether parental control allows `userId` contact with the other user, whoever starts it. Restricts
- * only children; "ask" requires the approval of a guardian.
+ * Returns whether parental control allows `userId` contact with the other user, whoever starts it: "yes",
+ * "no", or "ask" if a guardian must approve. Always "yes" if `userId` is not a child, even if the other is one.
  */
 function getVerdict(core: Core, userId: string, otherId: string, spaceId: string, reach: Reach) {
   const child = findChild(core, userId);
@@ -46,7 +46,7 @@ export function canReach(core: Core, reach: Reach, fromId: string, toId: string,
   );
 }
 
-/** For messages. With `isDryRun`, the guardians are not asked. */
+/** Throws unless `fromId` may write to `toId`. Asks the guardians if needed, except with `isDryRun`. */
 export function assertCanReach(
   core: Core,
   fromId: string,
@@ -57,7 +57,7 @@ export function assertCanReach(
   assertCanStartChat(core, fromId, toId, spaceId, { isDryRun });
   const verdict = getVerdict(core, toId, fromId, spaceId, 'messages');
   if (verdict === 'yes') return;
-  // The error must not reveal to other users that this is a child.
+  // A refusal looks like one by privacy settings, so that the sender does not learn that this is a child.
   const isPending =
     verdict === 'ask' && (isDryRun || requestApproval(core, toId, fromId, 'INCOMING').status === 'PENDING');
   throw fail(403, isPending ? 'PARENTAL_APPROVAL_PENDING' : 'PRIVACY_MESSAGES_RESTRICTED');
@@ -81,7 +81,7 @@ export function assertCanStartChat(
 
 /** For chats with many members. A child joins them only through its guardians, so only the space matters. */
 export function assertCanUseSpace(core: Core, userId: string, { kind, spaceId }: Chat) {
-  // The audience of a post is checked for each reader.
+  // No one else reads saved messages and notices, and the audience of a feed post is checked for each reader.
   if (kind === 'saved' || kind === 'notices' || kind === 'feed') return;
   const child = findChild(core, userId);
   if (child && !isSpaceAllowed(child, spaceId)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');

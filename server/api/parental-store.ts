@@ -75,12 +75,12 @@ export function getGuardianRole(core: Core, childId: string, userId: string) {
 }
 
 export function startParentalControl(core: Core, child: Account, owner: Account) {
-  const [year, ...day] = child.birthday!.split('-');
+  const [year, ...monthAndDay] = child.birthday!.split('-');
   core.db.transaction(() => {
     core.db.run(
       "INSERT INTO children (userId, messagesMode, globalSpaceAllowed, endsOn) VALUES (?, 'APPROVAL', 1, ?)",
       child.id,
-      [Number(year) + ADULT_AGE, ...day].join('-'),
+      [Number(year) + ADULT_AGE, ...monthAndDay].join('-'),
     );
     core.db.run("INSERT INTO guardians (childId, userId, role) VALUES (?, ?, 'OWNER')", child.id, owner.id);
     const message = `Ваш аккаунт теперь под родительским контролем. Родитель: ${formatName(owner)}`;
@@ -104,19 +104,19 @@ export function leaveFamily(core: Core, userId: string) {
     userId,
   );
   for (const { childId, role } of formerChildren) {
-    const [next] = listGuardians(core, childId);
-    if (!next) endParentalControl(core, childId);
+    const [successor] = listGuardians(core, childId);
+    if (!successor) endParentalControl(core, childId);
     else if (role === 'OWNER') {
       core.db.run(
         "UPDATE guardians SET role = 'OWNER' WHERE childId = ? AND userId = ?",
         childId,
-        next.userId,
+        successor.userId,
       );
     }
   }
 }
 
-/** Returns the current state of the request, which every guardian receives only once. */
+/** Asks the guardians for approval, but only once: after that, returns the existing request and its status. */
 export function requestApproval(
   core: Core,
   childId: string,
@@ -141,6 +141,7 @@ export function requestApproval(
     actorUserId: actorId,
     message: `${formatName(actor)} хочет ${action}: ${formatName(other)}`,
   };
+  // A message that needs approval is rejected with an error, but the guardians must still be notified.
   core.events.sendAnyway(() =>
     core.db.transaction(() => {
       core.db.run(
@@ -157,13 +158,14 @@ export function requestApproval(
   return request;
 }
 
-/** Contacts may call a child, so guardians approve each one. Returns true while approval is pending. */
+/** Contacts may call a child, so guardians approve each one. Returns true if an approval is missing. */
 export function requestContactApproval(core: Core, ownerId: string, userId: string, isImported: boolean) {
-  const sides = [
+  // Either of the two may be a child, or both.
+  const pairs = [
     [ownerId, userId],
     [userId, ownerId],
   ] as const;
-  const unapproved = sides
+  const unapproved = pairs
     .filter(([childId, otherId]) => findChild(core, childId) && !getGuardianRole(core, childId, otherId))
     .map(([childId, otherId]) => requestApproval(core, childId, otherId, 'CONTACT_ADD', ownerId))
     .filter(({ status }) => status !== 'APPROVED');

@@ -132,47 +132,67 @@ test('an account is linked with a code sent to its own e-mail address, and is th
 });
 
 test.each([
-  ['EVERYONE', 'done', 'done', 'done', 'done'],
-  ['APPROVAL', 'done', 'done', 'PARENTAL_CONTROL_RESTRICTED', 'PARENTAL_APPROVAL_PENDING'],
-  ['CONTACTS_ONLY', 'done', 'done', 'PARENTAL_SPACE_RESTRICTED', 'PRIVACY_MESSAGES_RESTRICTED'],
-  [
-    'STRICT',
-    'PARENTAL_CONTROL_RESTRICTED',
-    'PARENTAL_APPROVAL_PENDING',
-    'PARENTAL_CONTROL_RESTRICTED',
-    'PARENTAL_APPROVAL_PENDING',
-  ],
-])('in mode %s contacts get %s and %s, strangers get %s and %s', async (messagesMode, ...expectedResults) => {
-  await becomeContacts(child, friend);
-  await linkChild();
-  await setRules({ messagesMode });
-  const stranger = await signIn(server);
-  const pairs = [
-    [child, friend],
-    [friend, child],
-    [child, stranger],
-    [stranger, child],
-    [child, mother],
-    [mother, child],
-  ] as const;
-  const results = [];
-  for (const [from, to] of pairs) results.push(await tryWriteTo(from, to));
-  expect(results).toEqual([...expectedResults, 'done', 'done']);
-  const canCall = (user: ApiUser) => isAllowed(server.core, 'calls', child.id, user.id, LEGACY_SPACE_ID);
-  expect([friend, mother, stranger].map(canCall)).toEqual([true, true, false]);
-  const requested = (await loadApprovals()).map(({ direction, user }) => [direction, user.id]);
-  const isApprovalRequested = (index: number) => /CONTROL|PENDING/.test(expectedResults[index]!);
-  expect(requested).toEqual(
-    [
-      ['OUTGOING', friend.id],
-      ['INCOMING', friend.id],
-      ['OUTGOING', stranger.id],
-      ['INCOMING', stranger.id],
-    ]
-      .filter((_, index) => isApprovalRequested(index))
-      .toReversed(),
-  );
-});
+  {
+    messagesMode: 'EVERYONE',
+    toContact: 'done',
+    fromContact: 'done',
+    toStranger: 'done',
+    fromStranger: 'done',
+  },
+  {
+    messagesMode: 'APPROVAL',
+    toContact: 'done',
+    fromContact: 'done',
+    toStranger: 'PARENTAL_CONTROL_RESTRICTED',
+    fromStranger: 'PARENTAL_APPROVAL_PENDING',
+  },
+  {
+    messagesMode: 'CONTACTS_ONLY',
+    toContact: 'done',
+    fromContact: 'done',
+    toStranger: 'PARENTAL_SPACE_RESTRICTED',
+    fromStranger: 'PRIVACY_MESSAGES_RESTRICTED',
+  },
+  {
+    messagesMode: 'STRICT',
+    toContact: 'PARENTAL_CONTROL_RESTRICTED',
+    fromContact: 'PARENTAL_APPROVAL_PENDING',
+    toStranger: 'PARENTAL_CONTROL_RESTRICTED',
+    fromStranger: 'PARENTAL_APPROVAL_PENDING',
+  },
+])(
+  'in mode $messagesMode, a child gets $toContact when writing to a contact, and $toStranger to a stranger',
+  async (row) => {
+    const { messagesMode, ...expectedResults } = row;
+    await becomeContacts(child, friend);
+    await linkChild();
+    await setRules({ messagesMode });
+    const stranger = await signIn(server);
+    expect({
+      toContact: await tryWriteTo(child, friend),
+      fromContact: await tryWriteTo(friend, child),
+      toStranger: await tryWriteTo(child, stranger),
+      fromStranger: await tryWriteTo(stranger, child),
+    }).toEqual(expectedResults);
+    expect([await tryWriteTo(child, mother), await tryWriteTo(mother, child)]).toEqual(['done', 'done']);
+    const canCall = (user: ApiUser) => isAllowed(server.core, 'calls', child.id, user.id, LEGACY_SPACE_ID);
+    expect([friend, mother, stranger].map(canCall)).toEqual([true, true, false]);
+
+    const approvals = (await loadApprovals()).map(({ direction, user }) => [direction, user.id]);
+    const attempts = [
+      { result: row.toContact, approval: ['OUTGOING', friend.id] },
+      { result: row.fromContact, approval: ['INCOMING', friend.id] },
+      { result: row.toStranger, approval: ['OUTGOING', stranger.id] },
+      { result: row.fromStranger, approval: ['INCOMING', stranger.id] },
+    ];
+    const waitsForApproval = (result: string) =>
+      result === 'PARENTAL_CONTROL_RESTRICTED' || result === 'PARENTAL_APPROVAL_PENDING';
+    const expectedApprovals = attempts
+      .filter(({ result }) => waitsForApproval(result))
+      .map(({ approval }) => approval);
+    expect(approvals).toEqual(expectedApprovals.toReversed());
+  },
+);
 
 test('guardians are asked once, on the first attempt, and their decision applies to all kinds of messages', async () => {
   const chatId = (await callApi(friend, 'POST /conversations/direct', { userId: child.id })).conversation.id;

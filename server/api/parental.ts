@@ -232,8 +232,9 @@ function applyDecision(core: Core, request: Approval, status: Approval['status']
     isContact,
   );
   const isApproved = status === 'APPROVED';
+  const wasApproved = request.status === 'APPROVED';
   if (isContact && isApproved) addRequestedContacts(core, request);
-  if (isContact && request.status === 'APPROVED') deleteContact(core, childId, userId);
+  if (isContact && wasApproved) deleteContact(core, childId, userId);
   const other = findAccount(core, userId);
   if (!other) return;
   core.directory.sendNotice(childId, {
@@ -285,7 +286,7 @@ function describeChild(core: Core, viewer: Account, childId: string): ParentalCh
   };
 }
 
-/** Keeps the order. Only family members see e-mail addresses. */
+/** Returns the users in the order of `ids`. Only family members may see e-mail addresses. */
 function describePeople(core: Core, viewerId: string, ids: string[], { withEmail = false } = {}) {
   const people = summarizePeople(core, viewerId, ids);
   return ids.map((id): ParentalPerson => {

@@ -158,12 +158,13 @@ test('the phrase for hidden chats is stored as a hash and requires a mailed code
 
 test('a deleted account goes offline, hands over its groups and remains in direct chats', async () => {
   const group = { memberIds: [boris.id] };
-  const chatId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
+  const smallGroupId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
   const groupId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;
   const eva = await signIn(server);
   await anna.call('POST', `/conversations/${groupId}/members`, { userId: eva.id });
   await anna.call('PATCH', `/conversations/${groupId}/members/${eva.id}/role`, { role: 'ADMIN' });
-  const { body } = await anna.call('POST', '/conversations/direct', { userId: boris.id });
+  const directChat = (await anna.call('POST', '/conversations/direct', { userId: boris.id })).body
+    .conversation;
   await boris.call('POST', '/conversations/direct', { userId: anna.id });
   await boris.call('POST', `/contacts/${anna.id}`);
   await boris.connect();
@@ -178,7 +179,7 @@ test('a deleted account goes offline, hands over its groups and remains in direc
   expect((await eva.call('GET', `/conversations/${groupId}`)).body.conversation).toMatchObject({
     myRole: 'OWNER',
   });
-  // Its messages remain, and so does their author.
+  // Its messages remain, so clients still load the profile of their author.
   const deletedProfile = {
     displayName: 'Удалённый аккаунт',
     username: null,
@@ -191,7 +192,7 @@ test('a deleted account goes offline, hands over its groups and remains in direc
   const { conversations } = (await boris.call('GET', '/conversations')).body;
   expect(conversations).toHaveLength(3);
   expect(conversations).toContainEqual(
-    expect.objectContaining({ id: chatId, myRole: 'OWNER', memberCount: 1 }),
+    expect.objectContaining({ id: smallGroupId, myRole: 'OWNER', memberCount: 1 }),
   );
   expect(conversations).toContainEqual(
     expect.objectContaining({
@@ -199,6 +200,6 @@ test('a deleted account goes offline, hands over its groups and remains in direc
     }),
   );
   const message = { clientMessageId: randomUUID(), ciphertext: 'x', cryptoFormat: 'STUB_V1' };
-  const response = await boris.call('POST', `/conversations/${body.conversation.id}/messages`, message);
+  const response = await boris.call('POST', `/conversations/${directChat.id}/messages`, message);
   expect(response.body.reason).toBe('DELETED');
 });

@@ -45,9 +45,11 @@ import {
 } from './people-summaries.ts';
 
 const MAX_RESULTS = 30;
-const MAX_PHONES = 5000;
+const MAX_PHONES_PER_REQUEST = 5000;
 const MAX_PHONES_PER_DAY = 50_000;
 const MIN_AGE = 12;
+/** Shorter numbers are not searched for. */
+const MIN_PHONE_DIGITS = 10;
 
 /** Phone numbers looked up today, by account. */
 const phoneLookups = perServer(() => new Map<string, { day: string; count: number }>());
@@ -83,7 +85,7 @@ export const peopleRoutes = defineRoutes((api) => {
   });
 
   api.post('/users/match-phones', ({ core, account, body }) => ({
-    matches: matchPhones(core, account, texts(body, 'phones', MAX_PHONES)),
+    matches: matchPhones(core, account, texts(body, 'phones', MAX_PHONES_PER_REQUEST)),
   }));
 
   api.large.patch('/users/me', ({ core, account, deviceId, body }) => {
@@ -127,7 +129,7 @@ const notifyProfileChanged = (core: Core, userId: string) =>
 
 /** Returns the users whose numbers match and who can be found by the viewer. */
 export function matchPhones(core: Core, account: Account, normalizedPhones: string[]) {
-  countLookups(core, account.id, normalizedPhones.length);
+  countPhoneLookups(core, account.id, normalizedPhones.length);
   const accounts = core.db.all<{ id: string; phone: string }>(
     `SELECT id, phone FROM accounts
       WHERE phone IN (SELECT value FROM json_each(?)) AND phoneVerified = 1 AND deletedAt IS NULL`,
@@ -157,19 +159,22 @@ function searchUserIds(core: Core, account: Account, query: Record<string, strin
   );
   const matches = {
     foundByEmail: people.filter((person) => email && person.email === email),
-    foundByPhone: people.filter((person) => phone.length >= 10 && person.phone === phone),
+    foundByPhone: people.filter((person) => phone.length >= MIN_PHONE_DIGITS && person.phone === phone),
     foundByUsername: people.filter(
       (person) =>
         (username && hasWordStartingWith(person.username, username)) ||
         (name && hasWordStartingWith(person.displayName, name)),
     ),
   };
-  const found = new Set<string>();
+  const findableIds = new Set<string>();
   for (const [rule, candidates] of Object.entries(matches)) {
-    for (const id of filterFindable(core, account, rule as keyof typeof matches, candidates)) found.add(id);
+    for (const id of filterFindable(core, account, rule as keyof typeof matches, candidates))
+      findableIds.add(id);
   }
   return people
-    .filter(({ id, isBot }) => found.has(id) && isInSearchScope(core, account, id, isBot === 1, spaceId))
+    .filter(
+      ({ id, isBot }) => findableIds.has(id) && isInSearchScope(core, account, id, isBot === 1, spaceId),
+    )
     .filter(({ id }) => query.forInvite !== 'true' || canInvite(core, account, id, spaceId))
     .slice(0, MAX_RESULTS)
     .map(({ id }) => id);
@@ -259,7 +264,8 @@ function describeProfile(core: Core, account: Account, userId = ''): PublicProfi
   };
 }
 
-function countLookups(core: Core, userId: string, count: number) {
+/** Throws 429 if the user would exceed the daily limit. */
+function countPhoneLookups(core: Core, userId: string, count: number) {
   const day = core.clock.iso().slice(0, 10);
   const today = phoneLookups(core).get(userId);
   const total = (today?.day === day ? today.count : 0) + count;
@@ -290,7 +296,8 @@ function changeProfile(core: Core, account: Account, body: Fields) {
   if (body.avatar !== undefined || body.avatarFull !== undefined) {
     const avatar = optionalImage(body, 'avatar', 'small');
     const avatarFull = optionalImage(body, 'avatarFull', 'full');
-    setAvatar(core, account.id, avatar === undefined ? account.avatar : avatar || null, avatarFull || null);
+    const newAvatar = avatar === undefined ? account.avatar : avatar || null;
+    setAvatar(core, account.id, newAvatar, avatarFull || null);
   }
 }
 

@@ -5,6 +5,7 @@ import { notifyAccountDeleted } from '../core/presence.ts';
 import {
   findAcquaintanceIds,
   findChat,
+  isGroup,
   listChatPartnerIds,
   listMemberIds,
   revealedDevices,
@@ -47,7 +48,10 @@ export function registerDirectory(core: Core) {
         `SELECT 1 FROM hidden_spaces WHERE deviceId = ? AND spaceId IN
            (SELECT ? UNION SELECT spaceId FROM conversations WHERE id = ? AND kind <> 'feed'
              UNION SELECT spaceId FROM space_join_requests WHERE id = ?)`,
-        ...[deviceId, id, id, id],
+        deviceId,
+        id,
+        id,
+        id,
       ),
     presenceAudienceIds: (userId) => {
       const audienceIds = [...listContactOwnerIds(core, userId), ...listChatPartnerIds(core, userId)];
@@ -97,24 +101,18 @@ function deleteAccountData(core: Core, userId: string) {
   notifyAccountDeleted(core, userId, [...new Set([...owners, ...listChatPartnerIds(core, userId)])]);
   for (const id of core.directory.chatIdsOf(userId)) {
     const chat = findChat(core, id);
-    if (chat && ['saved', 'notices', 'feed'].includes(chat.kind)) deleteChat(core, chat);
-    else if (chat && chat.kind !== 'direct' && chat.kind !== 'thread') {
-      leaveChat(core, chat, userId, { mustLeave: true });
-    }
+    if (!chat) continue;
+    if (isGroup(chat)) leaveChat(core, chat, userId, { mustLeave: true });
+    else if (['saved', 'notices', 'feed'].includes(chat.kind)) deleteChat(core, chat);
   }
   const spaces = core.db.all<{ spaceId: string }>(
     'SELECT spaceId FROM space_members WHERE userId = ?',
     userId,
   );
   for (const { spaceId } of spaces) {
-    if (
-      spaceId !== LEGACY_SPACE_ID &&
-      !transferSpaceOwnership(core, spaceId, userId, { allowAnyMember: true })
-    ) {
-      deleteSpace(core, spaceId);
-    } else {
-      leaveSpace(core, spaceId, userId);
-    }
+    const hasOtherOwner = transferSpaceOwnership(core, spaceId, userId, { allowAnyMember: true });
+    if (hasOtherOwner) leaveSpace(core, spaceId, userId);
+    else deleteSpace(core, spaceId);
   }
   leaveFamily(core, userId);
   core.db.run('DELETE FROM scheduled_messages WHERE senderId = ?', userId);

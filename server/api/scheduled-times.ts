@@ -7,14 +7,14 @@ export interface Repeat {
   repeatUntil: string | null;
 }
 
-/** Returns the first time after `now` in the series that started at `firstAt`, or null if it has ended. */
-export function getNextTime(firstAt: string, repeat: Repeat, sentCount: number, now: string) {
+/** Returns the first time after `after` in the series that started at `firstAt`, or null if it has ended. */
+export function getNextTime(firstAt: string, repeat: Repeat, sentCount: number, after: string) {
   const { repeatEvery, repeatUnit, repeatCount, repeatUntil } = repeat;
   if (!repeatEvery || !repeatUnit || (repeatCount !== null && sentCount >= repeatCount)) return null;
   for (let index = 1; ; index += 1) {
     const time = addToDate(firstAt, index * repeatEvery, repeatUnit);
     if (repeatUntil && time > repeatUntil) return null;
-    if (time > now) return time;
+    if (time > after) return time;
   }
 }
 
@@ -27,7 +27,7 @@ function addToDate(from: string, count: number, unit: 'DAY' | 'WEEK' | 'MONTH') 
   const day = date.getUTCDate();
   if (unit === 'MONTH') {
     date.setUTCDate(1);
-    date.setUTCMonth(date.getUTCMonth() + count + 1, 0);
+    date.setUTCMonth(date.getUTCMonth() + count + 1, 0); // day 0 is the last day of the month before
     date.setUTCDate(Math.min(day, date.getUTCDate()));
   } else {
     date.setUTCDate(day + count * (unit === 'WEEK' ? 7 : 1));

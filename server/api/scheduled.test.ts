@@ -130,20 +130,20 @@ test('a message waiting for the other user is posted when they come online, or a
 test.each([
   [{}, 'scheduled_at_required'],
   [{ scheduledAt: 'Jan 31 2099 10:00 (+10:00' }, 'bad or missing field: scheduledAt'],
-  [{ in: 59_000 }, 'schedule_too_soon'],
-  [{ in: 400 * DAY_MS }, 'schedule_too_far'],
-  [{ in: HOUR_MS, repeatEvery: 0, repeatUnit: 'DAY' }, 'repeat_invalid'],
-  [{ in: HOUR_MS, repeatEvery: 1 }, 'repeat_invalid'],
-  [{ in: HOUR_MS, repeatEvery: 1, repeatUnit: 'DAY', repeatCount: 0 }, 'repeat_invalid'],
-  [{ in: HOUR_MS, repeatEvery: 1, repeatUnit: 'DAY', repeatUntil: '2020-01-01' }, 'repeat_invalid'],
+  [{ delayMs: 59_000 }, 'schedule_too_soon'],
+  [{ delayMs: 400 * DAY_MS }, 'schedule_too_far'],
+  [{ delayMs: HOUR_MS, repeatEvery: 0, repeatUnit: 'DAY' }, 'repeat_invalid'],
+  [{ delayMs: HOUR_MS, repeatEvery: 1 }, 'repeat_invalid'],
+  [{ delayMs: HOUR_MS, repeatEvery: 1, repeatUnit: 'DAY', repeatCount: 0 }, 'repeat_invalid'],
+  [{ delayMs: HOUR_MS, repeatEvery: 1, repeatUnit: 'DAY', repeatUntil: '2020-01-01' }, 'repeat_invalid'],
   [{ trigger: 'WHEN_ONLINE', repeatEvery: 1, repeatUnit: 'DAY' }, 'repeat_requires_at_time'],
   [{ trigger: 'WHEN_ONLINE', isGroup: true }, 'when_online_requires_direct'],
-  [{ in: HOUR_MS, isGroup: true, enableDiscussion: true }, 'discussions_not_available'],
+  [{ delayMs: HOUR_MS, isGroup: true, enableDiscussion: true }, 'discussions_not_available'],
 ])(
   'scheduling with %j is rejected: %s',
-  async ({ in: ms, isGroup, ...more }: Record<string, unknown>, code) => {
+  async ({ delayMs, isGroup, ...more }: Record<string, unknown>, code) => {
     const groupId = (await anna.call('POST', '/conversations/group', { memberIds: [] })).body.conversation.id;
-    const time = ms ? { scheduledAt: fromNow(ms as number) } : {};
+    const time = delayMs ? { scheduledAt: fromNow(delayMs as number) } : {};
     expect(await trySchedule({ ...time, ...more }, isGroup ? groupId : chatId)).toMatchObject({
       status: 400,
       body: { message: code },

@@ -26,7 +26,7 @@ import type { Repeat } from './scheduled-times.ts';
 
 const MINUTE_MS = 60_000;
 const YEAR_MS = 366 * 24 * 60 * MINUTE_MS;
-const MAX_IN_CHAT = 100;
+const MAX_PER_CHAT = 100;
 /** Per user across all chats: pending messages are returned in full. */
 const MAX_BYTES = 20_000_000;
 const MAX_REPEAT = 1000;
@@ -90,12 +90,13 @@ export const scheduledRoutes = defineRoutes((api) => {
   api.large.patch(`${path}/:scheduledId`, ({ core, account, params, body }) => {
     const { chat } = requireChatAccess(core, params.id, account.id);
     const scheduled = requireScheduled(core, chat.id, account.id, params.scheduledId);
+    const isRescheduled = body.trigger !== undefined || body.scheduledAt !== undefined;
     const changes: Partial<Scheduled> = {
-      ...(body.trigger === undefined && body.scheduledAt === undefined
-        ? {}
-        : { ...readSchedule(core, chat, account.id, { ...body, trigger: 'AT_TIME' }), failureReason: null }),
-      ...(body.ciphertext === undefined ? {} : readEncryptedText(body)),
-      ...(body.enableDiscussion === undefined ? {} : { enableDiscussion: readEnableDiscussion(chat, body) }),
+      ...(isRescheduled
+        ? { ...readSchedule(core, chat, account.id, { ...body, trigger: 'AT_TIME' }), failureReason: null }
+        : {}),
+      ...(body.ciphertext !== undefined ? readEncryptedText(body) : {}),
+      ...(body.enableDiscussion !== undefined ? { enableDiscussion: readEnableDiscussion(chat, body) } : {}),
     };
     if (changes.ciphertext) {
       assertValidMessageKey(core, chat.id, { ...scheduled, ...changes });
@@ -141,7 +142,7 @@ function assertWithinLimits(core: Core, draft: Draft) {
     draft.senderId,
     draft.id,
   )!;
-  if (others.inChat >= MAX_IN_CHAT || others.bytes + draft.ciphertext.length > MAX_BYTES) {
+  if (others.inChat >= MAX_PER_CHAT || others.bytes + draft.ciphertext.length > MAX_BYTES) {
     throw fail(400, 'scheduled_limit_reached');
   }
 }

@@ -38,8 +38,12 @@ export const secretaryRoutes = defineRoutes((api) => {
 });
 
 function readRule(fields: Fields): Rule {
-  const id = (name: keyof Rule) => optionalText(fields, name, { max: 100 }) || undefined;
-  return { botUserId: id('botUserId'), spaceId: id('spaceId'), conversationId: id('conversationId') };
+  const readId = (name: keyof Rule) => optionalText(fields, name, { max: 100 }) || undefined;
+  return {
+    botUserId: readId('botUserId'),
+    spaceId: readId('spaceId'),
+    conversationId: readId('conversationId'),
+  };
 }
 
 function describeSettings(core: Core, userId: string) {

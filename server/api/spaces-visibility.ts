@@ -16,7 +16,8 @@ import { revealedDevices } from './chats.ts';
 import { listVisibleSpaceIds } from './spaces.ts';
 
 const MIN_CODE_WORD_LENGTH = 4;
-const MAX_UNLOCKS_PER_HOUR = 30;
+/** Includes normal searches: clients try every text that stays in the space search for a moment. */
+const MAX_UNLOCK_ATTEMPTS_PER_HOUR = 30;
 const HOUR_MS = 3_600_000;
 
 type Purpose = Extract<CodePurpose, 'visibility' | 'code_word' | 'phrase'>;
@@ -49,14 +50,14 @@ const MAILS: Record<Purpose, { kind: MailKind; subject: string; intro: string }>
 
 export const spaceVisibilityRoutes = defineRoutes((api) => {
   api.get('/spaces/visibility', ({ core, account, deviceId }) => {
-    const listed = listVisibleSpaceIds(core, account.id, deviceId);
-    const all = listSpaceIds(core, account.id);
+    const listedIds = listVisibleSpaceIds(core, account.id, deviceId);
+    const allIds = listSpaceIds(core, account.id);
     const devices = listDeviceIds(core, account.id).map((id) => {
       const hidden = getHiddenSpaceIds(core, id);
       return {
         deviceId: id,
-        hiddenSpaceIds: listed.filter((spaceId) => hidden.has(spaceId)).toSorted(),
-        hasOtherVisibleSpaces: all.some((spaceId) => !hidden.has(spaceId) && !listed.includes(spaceId)),
+        hiddenSpaceIds: listedIds.filter((spaceId) => hidden.has(spaceId)).toSorted(),
+        hasOtherVisibleSpaces: allIds.some((spaceId) => !hidden.has(spaceId) && !listedIds.includes(spaceId)),
       };
     });
     return {
@@ -100,10 +101,10 @@ export const spaceVisibilityRoutes = defineRoutes((api) => {
   });
 
   api.post('/spaces/visibility/unlock', async ({ core, account, body, deviceId }) => {
-    // Clients try every text that stays in the space search for a moment.
-    const recent = (unlockTimes(core).get(account.id) ?? []).filter((at) => at > core.clock.now() - HOUR_MS);
-    if (recent.length >= MAX_UNLOCKS_PER_HOUR) throw fail(429, 'too many attempts');
-    unlockTimes(core).set(account.id, [...recent, core.clock.now()]);
+    const hourAgo = core.clock.now() - HOUR_MS;
+    const recentTimes = (unlockTimes(core).get(account.id) ?? []).filter((time) => time > hourAgo);
+    if (recentTimes.length >= MAX_UNLOCK_ATTEMPTS_PER_HOUR) throw fail(429, 'too many attempts');
+    unlockTimes(core).set(account.id, [...recentTimes, core.clock.now()]);
     const stored = findSecrets(core, account.id)?.codeWordHash;
     const codeWord = text(body, 'codeWord', { max: 200 }).trim();
     const isCorrect = stored && isSameSecret(stored, await hashCodeWord(codeWord, stored.split(':')[0]!));
@@ -115,6 +116,7 @@ export const spaceVisibilityRoutes = defineRoutes((api) => {
 
   api.post('/spaces/visibility/lock', ({ core, account, deviceId }) => {
     if (deviceId && revealedDevices(core).delete(deviceId)) {
+      // Also notifies this device, because it may show the spaces in several windows.
       notifyVisibilityChanged(core, account.id, [deviceId]);
     }
     return { locked: true };
@@ -210,7 +212,10 @@ function getHiddenSpaceIds(core: Core, deviceId: string) {
   return new Set(rows.map(({ spaceId }) => spaceId));
 }
 
-/** Spaces that the requesting device does not list keep their state everywhere. */
+/**
+ * Returns the complete hidden set of each device in the request. The requesting device can change only spaces
+ * that it lists itself; the others stay hidden or visible as they are.
+ */
 function readHiddenSets(
   core: Core,
   userId: string,
@@ -218,13 +223,14 @@ function readHiddenSets(
   body: Fields,
 ): HiddenSets {
   const ownDeviceIds = listDeviceIds(core, userId);
-  const listed = new Set(listVisibleSpaceIds(core, userId, requestingDeviceId));
+  const listedIds = new Set(listVisibleSpaceIds(core, userId, requestingDeviceId));
   return new Map(
     records(body, 'devices', 100).map((device) => {
       const deviceId = text(device, 'deviceId', { max: 100 });
       if (!ownDeviceIds.includes(deviceId)) throw fail(404, 'no such device');
-      const requestedIds = new Set(texts(device, 'hiddenSpaceIds', 100)).intersection(listed);
-      return [deviceId, getHiddenSpaceIds(core, deviceId).difference(listed).union(requestedIds)];
+      const requestedIds = new Set(texts(device, 'hiddenSpaceIds', 100)).intersection(listedIds);
+      const unchangedIds = getHiddenSpaceIds(core, deviceId).difference(listedIds);
+      return [deviceId, unchangedIds.union(requestedIds)];
     }),
   );
 }
@@ -250,7 +256,6 @@ function saveHiddenSets(core: Core, hidden: HiddenSets) {
   }
 }
 
-/** Also notifies a device that hides spaces again, because it may show them in several windows. */
 function notifyVisibilityChanged(core: Core, userId: string, changed: string[], exceptDeviceId?: string) {
   core.events.sendToAccount(userId, 'spaces.visibility_changed', { deviceIds: changed }, { exceptDeviceId });
 }

@@ -197,6 +197,7 @@ test('a space hidden on a device appears nowhere there until the code word revea
   expect((await confirm(await server.getMailedCode(boris.email))).status).toBe(204);
   expect(await boris.nextEvent('spaces.visibility_changed')).toEqual({ deviceIds: [boris.deviceId] });
 
+  /** Returns whether the space is listed, then whether its group is in the chat list and in the inbox. */
   const isListed = async () => {
     const list = (await boris.call('GET', '/conversations')).body.conversations.length > 0;
     const delta = (await boris.call('GET', '/inbox/delta?since=0&include=last')).body.conversations;

@@ -152,14 +152,14 @@ export const spaceRoutes = defineRoutes((api) => {
   api.patch('/spaces/:id/auto-join-groups', ({ core, account, params, body }) => {
     assertCanManageSpace(core, params.id, account.id);
     const groups = describeSpaceGroups(core, params.id, account.id);
-    const chosen = new Set(texts(body, 'groupIds', 1000));
-    const allowed = groups.filter((group) => group.eligibleForAutoJoin || group.autoJoinOnSpaceMembership);
-    if (![...chosen].every((id) => allowed.some((group) => group.id === id))) {
-      throw fail(403, 'this group cannot be a default group');
-    }
+    const chosenIds = new Set(texts(body, 'groupIds', 1000));
+    const allowedIds = groups
+      .filter((group) => group.eligibleForAutoJoin || group.autoJoinOnSpaceMembership)
+      .map(({ id }) => id);
+    if (!chosenIds.isSubsetOf(new Set(allowedIds))) throw fail(403, 'this group cannot be a default group');
     core.db.transaction(() => {
       for (const { id } of groups) {
-        core.db.run('UPDATE conversations SET isAutoJoined = ? WHERE id = ?', chosen.has(id), id);
+        core.db.run('UPDATE conversations SET isAutoJoined = ? WHERE id = ?', chosenIds.has(id), id);
       }
     });
   });
@@ -279,7 +279,10 @@ export function requireSpace(core: Core, spaceId: string) {
   return space;
 }
 
-/** Passes ownership from the user to the longest-standing administrator. Returns false if there is none. */
+/**
+ * If the user owns the space, makes the longest-standing administrator an owner. With `allowAnyMember`, any
+ * other member will do. Returns false if there is no one to take over.
+ */
 export function transferSpaceOwnership(
   core: Core,
   spaceId: string,

@@ -91,13 +91,13 @@ test('a pack can be changed only by its owner, and is deleted for everyone, but 
 
 const webp = readFileSync(path.join(import.meta.dirname, '../demo/animated/stickers/1-1.webp'));
 test.each([
-  ['a WebP image', webp, 200],
-  ['half a WebP image', webp.subarray(0, webp.length / 2), 400],
-  ['half a PNG image', Buffer.from(png, 'base64').subarray(0, 500), 400],
-  ['an HTML page', Buffer.from('<!doctype html><script>alert(1)</script>'), 400],
-  ['a tiny WebP file with larger dimensions than any sticker', createSolidWebp(4096), 400],
-  ['nothing', Buffer.from('x'), 400],
-])('%s is accepted or rejected as a sticker', async (_name, bytes, status) => {
+  ['a WebP image', 200, webp],
+  ['half a WebP image', 400, webp.subarray(0, webp.length / 2)],
+  ['half a PNG image', 400, Buffer.from(png, 'base64').subarray(0, 500)],
+  ['an HTML page', 400, Buffer.from('<!doctype html><script>alert(1)</script>')],
+  ['a tiny WebP file with larger dimensions than any sticker', 400, createSolidWebp(4096)],
+  ['a single byte', 400, Buffer.from('x')],
+])('uploading %s as a sticker returns %i', async (_what, status, bytes) => {
   const pack = await callApi(eva, 'POST /stickers/packs', { title: 'Проба' });
   const body = { image: bytes.toString('base64'), emojis: '😀' };
   expect((await eva.call('POST', `/stickers/packs/${pack.id}/stickers`, body)).status).toBe(status);

@@ -15,6 +15,8 @@ import {
 
 const MAX_STICKERS = 120;
 const MAX_IMAGE_BYTES = 5_000_000;
+/** Base64 needs four characters for three bytes; this is rounded up. */
+const MAX_BASE64_LENGTH = MAX_IMAGE_BYTES * 1.4;
 const MAX_RECENT = 30;
 const CATALOG_PREVIEW_COUNT = 5;
 
@@ -98,7 +100,7 @@ export const stickerRoutes = defineRoutes((api) => {
   api.large.post('/stickers/packs/:packId/stickers', async ({ core, account, params, body }) => {
     const pack = requireOwnPack(core, params.packId, account.id);
     const emojis = text(body, 'emojis', { max: 100 });
-    const bytes = Buffer.from(text(body, 'image', { max: MAX_IMAGE_BYTES * 1.4 }), 'base64');
+    const bytes = Buffer.from(text(body, 'image', { max: MAX_BASE64_LENGTH }), 'base64');
     const image = bytes.length <= MAX_IMAGE_BYTES && validateStickerImage(bytes);
     if (!image) throw fail(400, 'not a PNG or WebP image');
     if (listStickers(core, pack.id).length >= MAX_STICKERS) throw fail(400, 'this pack is full');
