@@ -40,10 +40,9 @@ export function createComposerLifecycle({ closeSheet, endRecording }: ComposerAc
   /** Until the returned function is called, neither the keyboard nor the app state closes the sheet. */
   function suspendClosing(): () => void {
     isKeyboardOpen = false;
-    const currentOverlays = overlays;
     const overlay = {};
-    currentOverlays.add(overlay);
-    return () => void currentOverlays.delete(overlay);
+    overlays.add(overlay);
+    return () => void overlays.delete(overlay);
   }
 
   return {

@@ -90,9 +90,9 @@ function usePreloadFeeds(keys: string[]) {
     const { lists, load: loadFeed } = useFeedStore.getState();
     for (const key of keys) if (!lists[key]?.loaded) void loadFeed(toSpaceId(key));
   });
-  const order = keys.join();
+  const joinedKeys = keys.join();
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the neighbours change
-  useEffect(() => load(), [order]);
+  useEffect(() => load(), [joinedKeys]);
 }
 
 const useStyles = makeStyles((colors) => ({

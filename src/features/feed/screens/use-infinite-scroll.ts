@@ -19,7 +19,10 @@ interface Progress {
    * scrolls on.
    */
   requestedCursor: string | null;
-  /** The store prefetches one more page: a request made too soon would fetch it twice. */
+  /**
+   * `loadMore` is running. It first adds a page to the list, then prefetches the next one, which another call
+   * would fetch a second time.
+   */
   isLoading: boolean;
   timer: ReturnType<typeof setTimeout> | undefined;
 }
