@@ -64,8 +64,9 @@ function useQuickReactions(extraReactions: readonly string[]): readonly string[]
     let isCancelled = false;
     getFrequentlyUsedReactions(MAX_FREQUENT).then(
       (frequent) => {
-        const available = quickReactionRow(frequent, extraReactions, QUICK_REACTION_COUNT);
-        if (!isCancelled) setEmojis(quickReactionRow(available, REACTION_EMOJI, QUICK_REACTION_COUNT));
+        const preferredReactions = quickReactionRow(frequent, extraReactions, QUICK_REACTION_COUNT);
+        if (!isCancelled)
+          setEmojis(quickReactionRow(preferredReactions, REACTION_EMOJI, QUICK_REACTION_COUNT));
       },
       () => {}, // the defaults stay
     );
