@@ -51,3 +51,11 @@ test('a rejected change does not revert a newer one', async () => {
   await firstChange;
   expect(view.store.getState().detail).toMatchObject({ muted: true, mutedUntil: null });
 });
+
+test('a rejected change does not come back when a newer one is rejected too', async () => {
+  const detail = { muted: false, mutedUntil: null };
+  const view = openChat(detail);
+  useConversationListStore.setState({ setMuted: refuse });
+  await Promise.all([applyMute(view, true, '2027-01-01T00:00:00Z'), applyMute(view, true, null)]);
+  expect(view.store.getState().detail).toMatchObject(detail);
+});

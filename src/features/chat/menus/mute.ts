@@ -25,6 +25,16 @@ export async function applyNotificationSchedule(
   );
 }
 
+/** A change that is displayed, but that the server has not confirmed yet. */
+interface PendingChange {
+  view: ChatView;
+  /** What to restore if the server rejects the change. */
+  previousSettings: Partial<ConversationDetail>;
+}
+
+/** Oldest first. */
+let pendingChanges: PendingChange[] = [];
+
 /** Displays new settings immediately, and reverts them if the request fails. */
 async function updateOptimistically(
   view: ChatView,
@@ -32,21 +42,29 @@ async function updateOptimistically(
   request: Promise<void>,
   successText: string,
 ) {
-  const previousDetail = view.store.getState().detail;
-  const optimisticDetail = previousDetail && { ...previousDetail, ...settings };
-  view.store.setState({ detail: optimisticDetail, errorLine: null });
+  const names = Object.keys(settings) as (keyof ConversationDetail)[];
+  const { detail: previousDetail } = view.store.getState();
+  const previousSettings = Object.fromEntries(names.map((name) => [name, previousDetail?.[name]]));
+  const change: PendingChange = { view, previousSettings };
+  pendingChanges.push(change);
+  view.store.setState({ detail: previousDetail && { ...previousDetail, ...settings }, errorLine: null });
   try {
     await request;
     toast(successText);
   } catch {
-    const names = Object.keys(settings) as (keyof ConversationDetail)[];
-    const previousSettings = Object.fromEntries(names.map((name) => [name, previousDetail?.[name]]));
+    const newerChange = pendingChanges
+      .slice(pendingChanges.indexOf(change) + 1)
+      .find((other) => other.view === view && names[0]! in other.previousSettings);
+    // If the newer change is rejected too, it must not restore this one.
+    if (newerChange) newerChange.previousSettings = change.previousSettings;
     view.store.setState(({ detail }) => {
-      const isStillDisplayed = names.every((name) => detail?.[name] === optimisticDetail?.[name]);
+      const isStillDisplayed = !newerChange && names.every((name) => detail?.[name] === settings[name]);
       return {
-        detail: detail && isStillDisplayed ? { ...detail, ...previousSettings } : detail,
+        detail: detail && isStillDisplayed ? { ...detail, ...change.previousSettings } : detail,
         errorLine: 'Не удалось изменить уведомления — проверьте соединение',
       };
     });
+  } finally {
+    pendingChanges = pendingChanges.filter((other) => other !== change);
   }
 }
