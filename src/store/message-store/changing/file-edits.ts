@@ -137,7 +137,7 @@ async function addFiles(edit: FileEdit, uploadedFiles: MessageAttachment[]): Pro
   const { context, messageId, editedAt } = edit;
   let { text, attachments } = edit;
   const { record, view } = (await readBeforeChange([messageId])).get(messageId)!;
-  // Without the message on the device, its key is unknown, and the text would be sent without end-to-end encryption.
+  // Without the message, its key is unknown: the edit would not be end-to-end encrypted.
   if (!record || record.deletedAt) return { ok: true };
   if (view && record.editedAt !== editedAt) {
     const current = parseAttachmentMessage(view.renderText);
