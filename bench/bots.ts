@@ -14,7 +14,7 @@ import { createBotReader, getMessageText } from './world.ts';
 
 const RUNS = 3;
 const UPDATES = 100;
-const UPDATE_MS = 50;
+const UPDATE_INTERVAL_MS = 50;
 
 /** Measures frames while a streamed reply grows. */
 export async function streamedReply(bench: Bench): Promise<Measurement[]> {
@@ -35,7 +35,7 @@ export async function streamedReply(bench: Bench): Promise<Measurement[]> {
       server.core.events.sendToAccounts([reader.userId], 'message.draft', { ...draft, text });
     for (let count = 1; count <= UPDATES; count += 1) {
       sendDraft(`Ответ ${run}: ${'слово '.repeat(count)}`);
-      await new Promise((resolve) => setTimeout(resolve, UPDATE_MS));
+      await new Promise((resolve) => setTimeout(resolve, UPDATE_INTERVAL_MS));
     }
     await page.getByText(`Ответ ${run}: `).waitFor();
     const frames = await page.evaluate(() => window.frameRecorder.stop());
@@ -57,7 +57,8 @@ export async function switchThread({ url, world, openFreshPage }: Bench): Promis
   await findChatRow(page, chat.title).click();
   const measureThreadSwitch = async (index: number) => {
     const threadIndex = index % THREADS.length;
-    const newest = chat.messageCount - ((chat.messageCount - threadIndex) % THREADS.length);
+    // A message is in the thread whose index is the remainder of its number.
+    const newestNumber = chat.messageCount - ((chat.messageCount - threadIndex) % THREADS.length);
     const tab = page.getByRole('tab', { name: THREADS[threadIndex] });
     await tab.waitFor();
     await page.evaluate(() => window.meter.waitUntilIdle());
@@ -65,7 +66,7 @@ export async function switchThread({ url, world, openFreshPage }: Bench): Promis
     const [duration] = await Promise.all([
       page.evaluate(
         (text) => window.meter.waitForPaint('[role=log] [data-index]', text, 'click'),
-        getMessageText(chat, newest),
+        getMessageText(chat, newestNumber),
       ),
       tab.click(),
     ]);

@@ -17,20 +17,20 @@ export async function makeCalls(bench: Bench): Promise<Measurement[]> {
   await caller.evaluate(replaceMicrophoneWithTone);
   for (const page of [caller, callee]) await page.evaluate(retainMicrophoneStreams);
   await caller.waitForTimeout(SCRIPTS_PRELOADED_AFTER_MS);
-  const firstCall = await call(caller, callee);
+  const firstCall = await startCall(caller, callee);
   await hangUp(caller, callee);
-  const before = [await measureRetained(caller), await measureRetained(callee)];
+  const retainedBefore = [await measureRetained(caller), await measureRetained(callee)];
   const laterCalls = await repeat(CALLS, async () => {
-    const durations = await call(caller, callee);
+    const durations = await startCall(caller, callee);
     await hangUp(caller, callee);
     return durations;
   });
-  const after = [await measureRetained(caller), await measureRetained(callee)];
+  const retainedAfter = [await measureRetained(caller), await measureRetained(callee)];
   const allCalls = [firstCall, ...laterCalls];
 
   const network = new CallNetwork();
   await Promise.all([network.join(caller), network.join(callee)]);
-  await call(caller, callee);
+  await startCall(caller, callee);
   const recoveryTimes = await repeat(OUTAGES, async () => {
     network.isConnected = false;
     await callee.waitForTimeout(FADE_OUT_MS);
@@ -52,13 +52,17 @@ export async function makeCalls(bench: Bench): Promise<Measurement[]> {
     { name: 'caller audible again after 8 s offline', values: recoveryTimes, unit: 'ms', target: 500 },
     {
       name: '20 calls: media objects left open',
-      values: after.map(({ openCount }, side) => openCount - before[side]!.openCount),
+      values: retainedAfter.map(
+        ({ openCount }, pageIndex) => openCount - retainedBefore[pageIndex]!.openCount,
+      ),
       unit: '',
       target: 0,
     },
     {
       name: '20 calls: memory growth',
-      values: after.map(({ megabytes }, side) => megabytes - before[side]!.megabytes),
+      values: retainedAfter.map(
+        ({ megabytes }, pageIndex) => megabytes - retainedBefore[pageIndex]!.megabytes,
+      ),
       unit: 'MB',
       target: 3,
     },
@@ -98,9 +102,10 @@ async function waitForSound() {
   const context = new AudioContext();
   const analyser = new AnalyserNode(context);
   const samples = new Float32Array(analyser.fftSize);
+  const isSilent = () => samples.every((sample) => Math.abs(sample) < 0.01);
   let source: MediaStreamAudioSourceNode | undefined;
   const deadline = performance.now() + 15_000;
-  while (samples.every((sample) => Math.abs(sample) < 0.01)) {
+  while (isSilent()) {
     if ((await new Promise<number>(requestAnimationFrame)) > deadline)
       throw new Error('no call audio within 15 seconds');
     const stream = document.querySelector('audio')?.srcObject;
@@ -116,10 +121,10 @@ async function waitForSound() {
 }
 
 /**
- * Measures how long the caller waits for the call screen, and how long the callee waits for the caller's
- * voice after answering.
+ * Starts a call and answers it. Returns how long the caller waits for the call screen, and the callee for the
+ * caller's voice after answering.
  */
-async function call(caller: Page, callee: Page) {
+async function startCall(caller: Page, callee: Page) {
   await caller.evaluate(() => window.meter.waitUntilIdle());
   await Promise.all([caller, callee].map((page) => page.evaluate(() => window.meter.resetEvents())));
   const [screenMs] = await Promise.all([

@@ -13,14 +13,18 @@ import {
   repeat,
 } from './steps.ts';
 
-const card = (tag: string, value: object) => ` ${tag} ${JSON.stringify(value)}`;
-const poll = (number: number) =>
-  card('POLL1', { q: `Question ${number}`, o: [{ t: `To lake ${number}` }, { t: 'Up' }], m: 0, n: 1 });
+/** Returns the text of a message that the app displays as a card. */
+const formatCard = (tag: string, value: object) => ` ${tag} ${JSON.stringify(value)}`;
+const formatPoll = (number: number) =>
+  formatCard('POLL1', { q: `Question ${number}`, o: [{ t: `To lake ${number}` }, { t: 'Up' }], m: 0, n: 1 });
 
-const CARD_KINDS = [
-  poll,
-  (number: number) => card('CONTACT1', { n: `Person ${number}`, p: ['+79990001122'] }),
-  (number: number) => card('LOC1', { la: 55 + number / 100, lo: 37 + number / 100, a: `House ${number}` }),
+const POLLS = 10;
+
+const CARD_FORMATS = [
+  formatPoll,
+  (number: number) => formatCard('CONTACT1', { n: `Person ${number}`, p: ['+79990001122'] }),
+  (number: number) =>
+    formatCard('LOC1', { la: 55 + number / 100, lo: 37 + number / 100, a: `House ${number}` }),
   (number: number) => `Look, number ${number}: https://example.com/lake`,
 ];
 
@@ -39,10 +43,10 @@ async function openNewChat({ url, openFreshPage }: Bench, texts: string[]): Prom
 export async function vote(bench: Bench): Promise<Measurement[]> {
   const page = await openNewChat(
     bench,
-    Array.from({ length: 10 }, (_, number) => poll(number)),
+    Array.from({ length: POLLS }, (_, number) => formatPoll(number)),
   );
-  const values = await repeat(10, async (index) => {
-    const optionText = `To lake ${9 - index}`; // the chat opens at the newest poll
+  const values = await repeat(POLLS, async (run) => {
+    const optionText = `To lake ${POLLS - 1 - run}`; // the chat opens at the newest poll
     const option = page.getByRole('radio', { name: optionText, exact: true });
     await option.scrollIntoViewIfNeeded();
     await page.evaluate(() => window.meter.waitUntilIdle());
@@ -62,7 +66,9 @@ export async function vote(bench: Bench): Promise<Measurement[]> {
 }
 
 export async function scrollCards(bench: Bench): Promise<Measurement[]> {
-  const texts = Array.from({ length: 300 }, (_, number) => CARD_KINDS[number % CARD_KINDS.length]!(number));
+  const texts = Array.from({ length: 300 }, (_, number) =>
+    CARD_FORMATS[number % CARD_FORMATS.length]!(number),
+  );
   const page = await openNewChat(bench, texts);
   const scroll = async (distance: number) => {
     const result = await measureScrolling(page, '[role=log]', '[data-index]', distance);

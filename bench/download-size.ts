@@ -22,21 +22,23 @@ async function measureFirstVisit(bench: Bench) {
   return bytes;
 }
 
-/** Starts a proxy that counts what the page and its service worker download from the web server. */
+/**
+ * Starts a proxy that counts what the page and its service worker download from the web server at `serverPort`.
+ */
 async function startCountingProxy() {
-  const proxy = { port: 0, bytes: 0 };
+  const proxy = { serverPort: 0, bytes: 0 };
   const server = createServer((browser) => {
-    const web = connect(proxy.port);
-    web.on('data', ({ length }) => (proxy.bytes += length));
-    for (const socket of [browser, web]) socket.on('error', () => {}); // either side may abort a connection
-    browser.pipe(web).pipe(browser);
+    const webServer = connect(proxy.serverPort);
+    webServer.on('data', ({ length }) => (proxy.bytes += length));
+    for (const socket of [browser, webServer]) socket.on('error', () => {}); // either side may abort a connection
+    browser.pipe(webServer).pipe(browser);
   });
   await new Promise<void>((resolve) => server.listen(0, resolve));
   const { port } = server.address() as AddressInfo;
   return Object.assign(proxy, { url: `http://localhost:${port}`, close: () => server.close() });
 }
 
-/** Waits until the service worker has cached the newest version. Returns false if it already had it. */
+/** Waits until the service worker has cached the newest version. Returns false if it was cached before. */
 const waitForUpdate = (page: Page) =>
   page.evaluate(async () => {
     const registration = await navigator.serviceWorker.ready;
@@ -53,18 +55,19 @@ async function measureUpdate({ openFreshPage, world }: Bench, folder: string) {
   const apiUrl = world.server.url;
   const proxy = await startCountingProxy();
   const oldServer = await serveWebApp({ folder, port: 0, apiUrl });
-  proxy.port = Number(new URL(oldServer.url).port);
+  proxy.serverPort = Number(new URL(oldServer.url).port);
   const page = await openFreshPage();
   await page.goto(proxy.url);
   await waitForUpdate(page);
 
+  // The address is built into the code, so another one changes a single line.
   const { EXPO_PUBLIC_SHORT_LINK_SITE: site } = process.env;
   process.env.EXPO_PUBLIC_SHORT_LINK_SITE = `${site}/next`;
   await buildWeb(`${folder}-next`);
   process.env.EXPO_PUBLIC_SHORT_LINK_SITE = site;
   const newServer = await serveWebApp({ folder: `${folder}-next`, port: 0, apiUrl });
   await oldServer.close();
-  proxy.port = Number(new URL(newServer.url).port);
+  proxy.serverPort = Number(new URL(newServer.url).port);
   proxy.bytes = 0;
   if (!(await waitForUpdate(page))) throw new Error('the service worker found no new version');
   await page.reload({ waitUntil: 'networkidle' });

@@ -31,7 +31,7 @@ export async function browseFeed({ url, openFreshPage }: Bench): Promise<Measure
     ]);
     return duration;
   };
-  await measureOpening();
+  await measureOpening(); // loads the posts from the server
   await page.waitForTimeout(3000); // the app stores posts when it is idle
   const openTimes = await repeat(RUNS, async () => {
     await page.goto(`${url}/chats`);

@@ -25,12 +25,12 @@ const PHOTOS = ['zakat', 'noch', 'utro', 'polden', 'sosny'].map((name) =>
 /** Plays a 500 MB song that is not on the device, and seeks in it. */
 export async function playSong({ url, openFreshPage }: Bench): Promise<Measurement[]> {
   const [writer, listener] = await Promise.all([createUser(url), createUser(url)]);
-  await sendSong(url, writer.username, listener.userId, { name: 'Song.wav', seconds: 2835 });
+  await sendSong(url, writer.username, listener.userId, { name: 'Song.wav', seconds: 2835 }); // 500 MB
   const startTimes: number[] = [];
   const seekTimes: number[] = [];
   for (let run = 0; run < 3; run += 1) {
     const page = await openFreshPage();
-    const measureSound = async (click: () => Promise<void>) => {
+    const measureTimeToSound = async (click: () => Promise<void>) => {
       await page.evaluate(() => window.meter.resetEvents());
       const [duration] = await Promise.all([
         page.evaluate(() => window.meter.waitForSound('click')),
@@ -41,14 +41,14 @@ export async function playSong({ url, openFreshPage }: Bench): Promise<Measureme
     await signIn(page, url, listener.email, listener.password);
     await page.waitForFunction(() => navigator.serviceWorker.controller);
     await findChatRow(page, writer.displayName).click();
-    const play = page.getByRole('button', { name: 'Слушать: Song' });
-    await play.waitFor();
+    const playButton = page.getByRole('button', { name: 'Слушать: Song' });
+    await playButton.waitFor();
     await page.waitForTimeout(500); // no user taps a button the moment it appears
-    startTimes.push(await measureSound(() => play.click()));
-    const track = page.getByRole('slider', { name: 'Перемотка' }).last();
+    startTimes.push(await measureTimeToSound(() => playButton.click()));
+    const seekBar = page.getByRole('slider', { name: 'Перемотка' }).last();
     for (const x of [200, 300, 100]) {
       await page.waitForTimeout(1000);
-      seekTimes.push(await measureSound(() => track.click({ position: { x, y: 8 } })));
+      seekTimes.push(await measureTimeToSound(() => seekBar.click({ position: { x, y: 8 } })));
     }
     await page.context().close();
   }
@@ -109,22 +109,22 @@ export async function sendLargeFile(bench: Bench): Promise<Measurement[]> {
   await sendButton(sender).waitFor();
   await sender.evaluate(() => window.meter.waitUntilIdle());
   await sender.evaluate(() => gc!()); // creating the file leaves a lot of garbage
-  const before = await measureRetainedMemory(sender);
+  const memoryBefore = await measureRetainedMemory(sender);
   await startRecordingFrames(sender);
   await sendButton(sender).click();
-  let peak = before;
+  let peakMemory = memoryBefore;
   const receivedFile = receiver.getByRole('log').getByRole('button', { name: 'Archive.bin' }).first();
   const deadline = Date.now() + 300_000;
   while (!(await receivedFile.isVisible())) {
     if (Date.now() > deadline) throw new Error('500 MB did not arrive within five minutes');
-    peak = Math.max(peak, await measureRetainedMemory(sender));
+    peakMemory = Math.max(peakMemory, await measureRetainedMemory(sender));
     await sender.waitForTimeout(200);
   }
   const frames = await sender.evaluate(() => window.frameRecorder.stop());
   await Promise.all([sender, receiver].map((page) => page.context().close()));
   return [
     { name: 'send 500 MB: longest frame', values: [Math.max(...frames)], unit: 'ms', target: 34 },
-    { name: 'send 500 MB: memory growth', values: [peak - before], unit: 'MB', target: 100 },
+    { name: 'send 500 MB: memory growth', values: [peakMemory - memoryBefore], unit: 'MB', target: 100 },
   ];
 }
 

@@ -9,20 +9,20 @@ export async function openMiniApps(bench: Bench): Promise<Measurement[]> {
   const { page, url, world } = bench;
   const bot = await getEchoBot(world);
   await page.goto(`${url}/profile/${bot.userId}`);
-  const open = async () => {
+  const openApp = async () => {
     await page.evaluate(() => window.meter.waitUntilIdle());
     await page.evaluate(() => window.meter.resetEvents());
     await page.getByRole('button', { name: 'Приложение' }).click();
   };
-  await open();
+  await openApp();
   await page.getByText('Условия использования мини-приложений').waitFor();
   await page.getByRole('button', { name: 'Начать' }).last().click();
   await waitForFirstPaint(page);
-  const restoreTimes = await repeat(RUNS, () => restore(page));
+  const restoreTimes = await repeat(RUNS, () => measureRestoring(page));
   const openTimes = await repeat(RUNS, async () => {
     await page.getByRole('button', { name: 'Закрыть' }).click();
     await page.locator('iframe').waitFor({ state: 'detached' });
-    await open();
+    await openApp();
     const paintedAt = await waitForFirstPaint(page);
     return paintedAt - (await page.evaluate(() => window.meter.waitForEvent('click')));
   });
@@ -43,7 +43,7 @@ async function waitForFirstPaint(page: Page) {
   });
 }
 
-async function restore(page: Page) {
+async function measureRestoring(page: Page) {
   await page.getByRole('button', { name: 'Свернуть' }).last().click();
   await page.evaluate(() => window.meter.waitUntilIdle());
   await page.evaluate(() => window.meter.resetEvents());

@@ -30,22 +30,25 @@ export async function openBrowser(
   return context;
 }
 
+/** Only the newest event of each type since the last reset counts. */
+type UserEvent = 'click' | 'keydown';
+
 interface Meter {
-  /** Call this before the action to be timed. */
+  /** Forgets earlier user events. Call this before the action to be timed. */
   resetEvents(): void;
   /**
-   * Returns when an element with the text was first painted in view: the time since that user event, or since
+   * Waits until an element with this text is painted in view. Returns the time since the user event, or since
    * the page started to load if `event` is missing.
    */
-  waitForPaint(selector: string, text: string, event?: string): Promise<number>;
-  /** Returns the wall-clock time of that user event. */
-  waitForEvent(event: string): Promise<number>;
+  waitForPaint(selector: string, text: string, event?: UserEvent): Promise<number>;
+  /** Waits until the event has happened, and returns its wall-clock time. */
+  waitForEvent(event: UserEvent): Promise<number>;
   /** Returns the wall-clock time at which the container, by default the chat, showed this many photos. */
   waitForPhotos(count: number, container?: string): Promise<number>;
   /** Simulates dropping a file from the desktop. */
   dropFile(target: Element, file: File): void;
-  /** Returns the time from that user event until a player starts, or continues from another position. */
-  waitForSound(event: string): Promise<number>;
+  /** Returns the time from the user event until a player starts, or continues from another position. */
+  waitForSound(event: UserEvent): Promise<number>;
   /** Starts recording frames; `stop` returns how long each one took. */
   recordFrames(): { stop(): number[] };
   /** Returns the longest time the page has been unresponsive since it loaded. */
@@ -111,9 +114,9 @@ function installMeter() {
     if (changes.some(({ target }) => target !== document.head)) changedAt = performance.now();
   }).observe(document, { childList: true, subtree: true, characterData: true });
 
-  let events: Record<string, number> = {};
-  for (const name of ['click', 'keydown']) {
-    addEventListener(name, ({ timeStamp }) => (events[name] = timeStamp), { capture: true });
+  let eventTimes: Partial<Record<UserEvent, number>> = {};
+  for (const event of ['click', 'keydown'] as const) {
+    addEventListener(event, ({ timeStamp }) => (eventTimes[event] = timeStamp), { capture: true });
   }
 
   let playedAt = 0;
@@ -126,23 +129,23 @@ function installMeter() {
 
   window.meter = {
     resetEvents: () => {
-      events = {};
+      eventTimes = {};
     },
     async waitForPaint(selector, text, event) {
       const deadline = performance.now() + 15_000;
       while (true) {
         if ((await nextLayout()) > deadline) throw new Error(`"${text}" did not appear`);
-        const since = event ? events[event] : 0;
-        if (since === undefined) continue;
+        const startedAt = event ? eventTimes[event] : 0;
+        if (startedAt === undefined) continue; // the event has not happened yet
         const isShown = [...document.querySelectorAll<HTMLTextAreaElement>(selector)].some(
           (element) => (element.value || element.textContent).includes(text) && isInView(element),
         );
-        if (isShown) return (await afterPaint()) - since;
+        if (isShown) return (await afterPaint()) - startedAt;
       }
     },
     async waitForEvent(event) {
-      while (events[event] === undefined) await nextFrame();
-      return performance.timeOrigin + events[event];
+      while (eventTimes[event] === undefined) await nextFrame();
+      return performance.timeOrigin + eventTimes[event];
     },
     async waitForPhotos(count, container = '[role=log]') {
       const deadline = performance.now() + 60_000;
@@ -164,28 +167,28 @@ function installMeter() {
       const deadline = performance.now() + 15_000;
       while (true) {
         if ((await nextFrame()) > deadline) throw new Error('no sound within 15 seconds');
-        const since = events[event];
-        if (since !== undefined && playedAt > since) return playedAt - since;
+        const startedAt = eventTimes[event];
+        if (startedAt !== undefined && playedAt > startedAt) return playedAt - startedAt;
       }
     },
     longestTask: () => longestTask,
     recordFrames() {
-      const frames: number[] = [];
+      const durations: number[] = [];
       let isRunning = true;
-      let last = performance.now();
-      const tick = (now: number) => {
-        frames.push(now - last);
-        last = now;
-        if (isRunning) requestAnimationFrame(tick);
+      let frameStartedAt = 0;
+      const recordFrame = (now: number) => {
+        durations.push(now - frameStartedAt);
+        frameStartedAt = now;
+        if (isRunning) requestAnimationFrame(recordFrame);
       };
       requestAnimationFrame((now) => {
-        last = now;
-        requestAnimationFrame(tick);
+        frameStartedAt = now;
+        requestAnimationFrame(recordFrame);
       });
       return {
         stop() {
           isRunning = false;
-          return frames;
+          return durations;
         },
       };
     },
@@ -205,7 +208,7 @@ export const startRecordingFrames = (page: Page) =>
   });
 
 /** Fills in the sign-in form, starts recording frames, and returns the submit button. */
-export async function fillSignIn(page: Page, url: string, email: string, password: string) {
+export async function prepareSignIn(page: Page, url: string, email: string, password: string) {
   await page.goto(`${url}/login`);
   await page.getByPlaceholder('Email или телефон').fill(email);
   await page.getByPlaceholder('Пароль').fill(password);
@@ -214,7 +217,7 @@ export async function fillSignIn(page: Page, url: string, email: string, passwor
 }
 
 export async function signIn(page: Page, url: string, email: string, password: string) {
-  await (await fillSignIn(page, url, email, password)).click();
+  await (await prepareSignIn(page, url, email, password)).click();
   await page.getByPlaceholder('Поиск чатов').waitFor();
 }
 

@@ -13,8 +13,8 @@ import type { World } from './world.ts';
 
 const RUNS = 5;
 /**
- * Every name but the first starts with a letter that no other name contains. The first one fills the list
- * before the search.
+ * A fifth of the accounts has each name. The first name fills the top of every list; each of the others starts
+ * with a letter that no other name contains, so typing that letter finds only the accounts with that name.
  */
 const NAMES = ['Anna', 'Jerry', 'Zelda', 'Quinn', 'Walt'];
 const PHOTO = readFileSync(path.join(import.meta.dirname, '../server/demo/files/zakat.jpg'));
@@ -28,7 +28,8 @@ const createAccounts = (
   core.db.transaction(() => {
     for (let index = 0; index < count; index += 1) {
       const username = `${prefix}_${index}`;
-      const displayName = `${NAMES[Math.floor((index * NAMES.length) / count)]} ${index}`;
+      const nameIndex = Math.floor((index * NAMES.length) / count);
+      const displayName = `${NAMES[nameIndex]} ${index}`;
       onCreated(createAccount(core, { username, displayName, email: `${username}@example.com` }).id);
     }
   });
@@ -37,6 +38,7 @@ export async function openGroupPage(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   const { core } = world.server;
   const chat = findChat(core, world.shortChat.id)!;
+  // Together with the reader and the writer, the group has 1,000 members.
   createAccounts(world, 998, 'member', (id) => insertMember(core, chat, id, 'MEMBER'));
   const measureOpening = async () => {
     await page.evaluate(() => window.meter.waitUntilIdle());
@@ -127,7 +129,7 @@ export async function openSharedMedia({ page, url, world }: Bench): Promise<Meas
   ];
 }
 
-/** Types letters that occur in only one of the names, and measures how long its first match takes. */
+/** Types the first letter of each name but the first, and measures how long its first match takes. */
 async function measureSearch(page: Page, placeholder: string) {
   await page.evaluate(() => window.meter.waitForPaint('[role=button]', 'Anna'));
   const field = page.getByPlaceholder(placeholder);
@@ -138,7 +140,7 @@ async function measureSearch(page: Page, placeholder: string) {
       await page.evaluate(() => window.meter.waitUntilIdle());
       await page.evaluate(() => window.meter.resetEvents());
       const [duration] = await Promise.all([
-        page.evaluate((shown) => window.meter.waitForPaint('[role=button]', shown, 'keydown'), name),
+        page.evaluate((text) => window.meter.waitForPaint('[role=button]', text, 'keydown'), name),
         page.keyboard.press(name[0]!.toLowerCase()),
       ]);
       values.push(duration);
@@ -171,8 +173,8 @@ export async function openSpacePage(bench: Bench): Promise<Measurement[]> {
   createAccounts(world, 999, 'guest', join);
   await reload(bench);
   await page.getByRole('tab', { name: 'Пространство', exact: true }).click();
-  const first = await measureSpacePage(page);
-  const repeated = await repeat(RUNS, async () => {
+  const firstVisit = await measureSpacePage(page);
+  const laterVisits = await repeat(RUNS, async () => {
     await page.goBack();
     await page.goBack();
     return measureSpacePage(page);
@@ -182,16 +184,16 @@ export async function openSpacePage(bench: Bench): Promise<Measurement[]> {
   await page.getByRole('tab').first().click(); // the chat list remembers the selected space
   await page.evaluate(() => window.meter.waitUntilIdle());
   return [
-    { name: 'page of a space of 1,000 members', values: [first.pageMs], unit: 'ms', target: 200 },
+    { name: 'page of a space of 1,000 members', values: [firstVisit.pageMs], unit: 'ms', target: 200 },
     {
       name: 'the same page again',
-      values: repeated.map(({ pageMs }) => pageMs),
+      values: laterVisits.map(({ pageMs }) => pageMs),
       unit: 'ms',
       target: 100,
     },
     {
       name: 'its member list',
-      values: [first, ...repeated].map(({ membersMs }) => membersMs),
+      values: [firstVisit, ...laterVisits].map(({ membersMs }) => membersMs),
       unit: 'ms',
       target: 100,
     },

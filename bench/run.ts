@@ -20,12 +20,16 @@ import { createWorld } from './world.ts';
 const PORT = Number(process.env.KESTRUP_BENCH_PORT ?? 8340);
 const BUILD_FOLDER = 'dist/web-bench';
 
-const requested = process.argv.slice(2);
+const requestedNames = process.argv.slice(2);
 // Always in the defined order: some scenarios leave data behind that would affect others.
-const names = Object.keys(scenarios).filter((name) => requested.length === 0 || requested.includes(name));
-const unknown = requested.filter((name) => !scenarios[name]);
-if (unknown.length > 0) {
-  console.error(`Unknown scenario: ${unknown.join(', ')}. Available: ${Object.keys(scenarios).join(', ')}`);
+const scenarioNames = Object.keys(scenarios).filter(
+  (name) => requestedNames.length === 0 || requestedNames.includes(name),
+);
+const unknownNames = requestedNames.filter((name) => !scenarios[name]);
+if (unknownNames.length > 0) {
+  console.error(
+    `Unknown scenario: ${unknownNames.join(', ')}. Available: ${Object.keys(scenarios).join(', ')}`,
+  );
   process.exit(1);
 }
 
@@ -40,7 +44,7 @@ await buildWeb(BUILD_FOLDER);
 console.log('Writing 1,000 chats …');
 const client = await buildClientFile();
 const world = await createWorld(PORT + 1, url, client.file);
-const web = await serveWebApp({ folder: BUILD_FOLDER, port: PORT, apiUrl: world.server.url });
+const webServer = await serveWebApp({ folder: BUILD_FOLDER, port: PORT, apiUrl: world.server.url });
 const profilesFolder = mkdtempSync(path.join(tmpdir(), 'kestrup-bench-'));
 const context = await openBrowser(path.join(profilesFolder, 'reader'));
 const page = context.pages()[0]!;
@@ -53,7 +57,12 @@ const bench: Bench = {
     (await openBrowser(mkdtempSync(path.join(profilesFolder, 'fresh-')))).pages()[0]!,
 };
 
-const formatNumber = (value: number) => value.toFixed(value < 10 && value % 1 ? 1 : 0).padStart(9);
+const COLUMN_WIDTH = 9;
+
+function formatNumber(value: number) {
+  const hasDecimal = value < 10 && !Number.isInteger(value);
+  return value.toFixed(hasDecimal ? 1 : 0).padStart(COLUMN_WIDTH);
+}
 
 const rows: object[] = [];
 let referenceMs = 0;
@@ -64,9 +73,9 @@ function print(scenario: string, { name, values, unit, target, slowTarget }: Mea
   const isReached = median <= target && percentile95 <= (slowTarget ?? Number.POSITIVE_INFINITY);
   rows.push({ scenario, name, unit, minimum, median, percentile95, target, slowTarget, isReached, values });
   const columns = [minimum, median, percentile95, target].map(formatNumber).join('');
-  const slow = slowTarget === undefined ? ''.padStart(9) : formatNumber(slowTarget);
+  const slowColumn = slowTarget === undefined ? ''.padStart(COLUMN_WIDTH) : formatNumber(slowTarget);
   const verdict = isReached ? 'reached' : 'NOT reached';
-  console.log(`${scenario.padEnd(14)}${name.padEnd(44)}${columns}${slow} ${unit.padEnd(3)} ${verdict}`);
+  console.log(`${scenario.padEnd(14)}${name.padEnd(44)}${columns}${slowColumn} ${unit.padEnd(3)} ${verdict}`);
 }
 
 try {
@@ -76,9 +85,11 @@ try {
   await page.evaluate(() => window.meter.waitUntilIdle());
   referenceMs = await measureReferenceWorkload(page);
   console.log(`\nA fixed reference workload takes ${referenceMs.toFixed(1)} ms on this machine.`);
-  const columns = ['min', 'median', 'p95', 'target', 'for p95'].map((title) => title.padStart(9)).join('');
+  const columns = ['min', 'median', 'p95', 'target', 'for p95']
+    .map((title) => title.padStart(COLUMN_WIDTH))
+    .join('');
   console.log(`\n${'scenario'.padEnd(14)}${'measurement'.padEnd(44)}${columns}`);
-  for (const scenario of names) {
+  for (const scenario of scenarioNames) {
     try {
       for (const measurement of await scenarios[scenario]!(bench)) print(scenario, measurement);
     } catch (error) {
@@ -88,7 +99,7 @@ try {
   }
 } finally {
   await context.close();
-  await web.close();
+  await webServer.close();
   await world.server.close();
   client.remove();
   rmSync(profilesFolder, { recursive: true, force: true });

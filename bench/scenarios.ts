@@ -14,7 +14,14 @@ import { editPhoto } from './editor.ts';
 import { browseFeed } from './feed.ts';
 import { playSong, scrollPhotos, sendLargeFile, sendPhoto } from './files.ts';
 import { openMiniApps } from './mini-apps.ts';
-import { fillSignIn, importDatabase, openBrowser, signIn, startRecordingFrames, VIEWPORT } from './page.ts';
+import {
+  importDatabase,
+  openBrowser,
+  prepareSignIn,
+  signIn,
+  startRecordingFrames,
+  VIEWPORT,
+} from './page.ts';
 import { dragWallpaper, openGroupPage, openSharedMedia, openSpacePage, searchContacts } from './people.ts';
 import { searchInChat } from './search.ts';
 import { changeAppearance, clearStorage } from './settings.ts';
@@ -42,7 +49,11 @@ const FRAME_MS = 17;
 const RUNS = 5;
 const CHATS_IN_VIEW = 8;
 
-async function start(bench: Bench): Promise<Measurement[]> {
+/** Returns fifty ordinary chats: the newest ones, except for the short and the long chat. */
+const getRecentChats = ({ chats }: Bench['world']) => chats.slice(-52, -2);
+
+async function reloadApp(bench: Bench): Promise<Measurement[]> {
+  // Without the first start that the service worker serves, which takes longer.
   const [, ...values] = await repeat(RUNS + 1, () => reload(bench));
   return [{ name: 'first chat rows after a reload', values, unit: 'ms', target: 250, slowTarget: 350 }];
 }
@@ -60,7 +71,8 @@ async function coldStart({ url, world }: Bench): Promise<Measurement[]> {
   await importDatabase(page!, url, world.device);
   await signIn(page!, url, world.reader.email, world.reader.password!);
   await waitUntilCached(page!);
-  const values = await repeat(RUNS + 1, async () => {
+  // Without the first start that the service worker serves, which takes longer.
+  const [, ...values] = await repeat(RUNS + 1, async () => {
     await context.close();
     context = await openBrowser(folder);
     const [newPage] = context.pages();
@@ -70,12 +82,10 @@ async function coldStart({ url, world }: Bench): Promise<Measurement[]> {
     return paintedAt;
   });
   await context.close();
-  return [
-    { name: 'first chat rows after a browser start', values: values.slice(1), unit: 'ms', target: 1200 },
-  ];
+  return [{ name: 'first chat rows after a browser start', values, unit: 'ms', target: 1200 }];
 }
 
-async function open(bench: Bench): Promise<Measurement[]> {
+async function openChats(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   const firstTimes: number[] = [];
   const shortTimes: number[] = [];
@@ -83,11 +93,13 @@ async function open(bench: Bench): Promise<Measurement[]> {
   const repeatedTimes: number[] = [];
   for (let run = 0; run < RUNS; run += 1) {
     await reload(bench);
-    firstTimes.push(await openChat(page, world.chats.at(-3 - run)!));
+    firstTimes.push(await openChat(page, getRecentChats(world).at(-1 - run)!));
     await goBack(page);
-    // Alternates, so that the order makes no difference.
-    for (const chat of run % 2 ? [world.longChat, world.shortChat] : [world.shortChat, world.longChat]) {
-      (chat === world.longChat ? longTimes : shortTimes).push(await openChat(page, chat));
+    const chats = [world.shortChat, world.longChat];
+    if (run % 2 === 1) chats.reverse(); // so that the order makes no difference
+    for (const chat of chats) {
+      const times = chat === world.longChat ? longTimes : shortTimes;
+      times.push(await openChat(page, chat));
       await goBack(page);
     }
     repeatedTimes.push(await openChat(page, world.longChat));
@@ -116,13 +128,14 @@ async function open(bench: Bench): Promise<Measurement[]> {
 }
 
 /** Unlike a mouse pointer, a finger does not hover over a row first. */
-async function tap({ url, world }: Bench): Promise<Measurement[]> {
+async function tapChats({ url, world }: Bench): Promise<Measurement[]> {
   const context = await openBrowser('', { hasTouch: true, isMobile: true });
   const page = context.pages()[0]!;
   await importDatabase(page, url, world.device);
   await signIn(page, url, world.reader.email, world.reader.password!);
   const touch = await createFinger(page);
-  const values = await repeat(2 * RUNS + 2, async (run) => {
+  // Without the first opening of each of the two chats.
+  const [, , ...values] = await repeat(2 * RUNS + 2, async (run) => {
     await page.evaluate(() => window.meter.waitUntilIdle());
     const duration = await openChat(page, run % 2 ? world.longChat : world.shortChat, async (row) => {
       const { x, y } = (await row.boundingBox())!;
@@ -133,12 +146,10 @@ async function tap({ url, world }: Bench): Promise<Measurement[]> {
     return duration;
   });
   await context.close();
-  return [
-    { name: 'a chat opened by touch', values: values.slice(2), unit: 'ms', target: 100, slowTarget: 100 },
-  ];
+  return [{ name: 'a chat opened by touch', values, unit: 'ms', target: 100, slowTarget: 100 }];
 }
 
-async function type(bench: Bench): Promise<Measurement[]> {
+async function typeText(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   await reload(bench);
   await openChat(page, world.longChat);
@@ -168,7 +179,7 @@ async function type(bench: Bench): Promise<Measurement[]> {
   ];
 }
 
-async function send(bench: Bench): Promise<Measurement[]> {
+async function sendMessages(bench: Bench): Promise<Measurement[]> {
   const { page, world, url } = bench;
   const friendPage = await bench.openFreshPage();
   await signIn(friendPage, url, world.friend.email, world.friend.password!);
@@ -272,13 +283,16 @@ async function searchEmoji(bench: Bench): Promise<Measurement[]> {
   return [{ name: 'search emoji, per letter', values, unit: 'ms', target: 34 }];
 }
 
+const SMALL_CATCH_UP = 1000;
+const LARGE_CATCH_UP = 5000;
+
 /** Measures the sync of messages that arrived while the app was closed. */
 async function catchUp(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   await reload(bench);
-  const measure = async (count: number) => {
+  const measureCatchUp = async (count: number) => {
     await page.goto('about:blank');
-    const chats = world.chats.slice(-52, -2);
+    const chats = getRecentChats(world);
     world.addMessagesWhileClosed(count, chats);
     await page.goto(`${bench.url}/chats`);
     // Only the visible chats are checked.
@@ -292,22 +306,22 @@ async function catchUp(bench: Bench): Promise<Measurement[]> {
     const longestTask = await page.evaluate(() => window.meter.longestTask());
     return { idleAt, longestTask };
   };
-  const few = await repeat(3, () => measure(1000));
-  const many = await repeat(3, () => measure(5000));
-  const fewTimes = few.map(({ idleAt }) => idleAt);
-  const manyTimes = many.map(({ idleAt }) => idleAt);
-  const timePerMessage = (median(manyTimes) - median(fewTimes)) / 4000;
-  const longestTasks = [...few, ...many].map(({ longestTask }) => longestTask);
+  const smallCatchUps = await repeat(3, () => measureCatchUp(SMALL_CATCH_UP));
+  const largeCatchUps = await repeat(3, () => measureCatchUp(LARGE_CATCH_UP));
+  const smallTimes = smallCatchUps.map(({ idleAt }) => idleAt);
+  const largeTimes = largeCatchUps.map(({ idleAt }) => idleAt);
+  const timePerMessage = (median(largeTimes) - median(smallTimes)) / (LARGE_CATCH_UP - SMALL_CATCH_UP);
+  const longestTasks = [...smallCatchUps, ...largeCatchUps].map(({ longestTask }) => longestTask);
   return [
     {
       name: 'catch up on 1,000 messages',
-      values: fewTimes,
+      values: smallTimes,
       unit: 'ms',
       target: 1000,
     },
     {
       name: 'catch up on 5,000 messages',
-      values: manyTimes,
+      values: largeTimes,
       unit: 'ms',
       target: 5400,
     },
@@ -316,7 +330,7 @@ async function catchUp(bench: Bench): Promise<Measurement[]> {
   ];
 }
 
-async function scroll(bench: Bench): Promise<Measurement[]> {
+async function scrollLists(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   // These groups are suggested below the chats.
   for (let count = 0; count < 10; count += 1) {
@@ -354,14 +368,14 @@ async function scroll(bench: Bench): Promise<Measurement[]> {
 async function measureMemoryGrowth(bench: Bench): Promise<Measurement[]> {
   const { page, world } = bench;
   await reload(bench);
-  await page.mouse.move(200, 500);
+  await page.mouse.move(200, 500); // over the list, which the wheel scrolls below
   const client = await page.context().newCDPSession(page);
   const measureHeapMegabytes = async () => {
     await client.send('HeapProfiler.collectGarbage');
     return (await client.send('Runtime.getHeapUsage')).usedSize / 1e6;
   };
-  const before = await measureHeapMegabytes();
-  for (const chat of world.chats.slice(-52, -2).reverse()) {
+  const megabytesBefore = await measureHeapMegabytes();
+  for (const chat of getRecentChats(world).reverse()) {
     while (!(await findChatRow(page, chat.title).isVisible())) await page.mouse.wheel(0, 300);
     await openChat(page, chat);
     await goBack(page);
@@ -369,7 +383,7 @@ async function measureMemoryGrowth(bench: Bench): Promise<Measurement[]> {
   return [
     {
       name: 'memory growth after opening 50 chats',
-      values: [(await measureHeapMegabytes()) - before],
+      values: [(await measureHeapMegabytes()) - megabytesBefore],
       unit: 'MB',
       target: 20,
     },
@@ -403,7 +417,7 @@ async function signInAndDecrypt(bench: Bench): Promise<Measurement[]> {
   const longestDecryptionFrame = await measureDecryption(bench);
   const signIns = await repeat(5, async () => {
     const page = await bench.openFreshPage();
-    const button = await fillSignIn(page, bench.url, friend.email, friend.password!);
+    const button = await prepareSignIn(page, bench.url, friend.email, friend.password!);
     const [result] = await Promise.all([
       page.evaluate(async (chat) => {
         const duration = await window.meter.waitForPaint('[role=button]', chat, 'click');
@@ -438,18 +452,18 @@ async function signInAndDecrypt(bench: Bench): Promise<Measurement[]> {
 }
 
 export const scenarios: Record<string, (bench: Bench) => Promise<Measurement[]>> = {
-  start,
+  start: reloadApp,
   'cold-start': coldStart,
-  open,
-  tap,
-  type,
+  open: openChats,
+  tap: tapChats,
+  type: typeText,
   panel: openEmojiPanel,
   'emoji-search': searchEmoji,
   'chat-search': searchInChat,
   vote,
   cards: scrollCards,
-  send,
-  scroll,
+  send: sendMessages,
+  scroll: scrollLists,
   weight: measureDownloadSize,
   memory: measureMemoryGrowth,
   keys: signInAndDecrypt,

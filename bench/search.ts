@@ -15,26 +15,26 @@ export async function searchInChat({ page, url, world: { longChat } }: Bench): P
     });
     const waitForStatus = (text: string) =>
       page.evaluate((args) => window.meter.waitForPaint(...args, 'keydown'), [STATUS, text] as const);
-    const [first, all] = await Promise.all([
+    const [firstMatch, allMatches] = await Promise.all([
       waitForStatus('1 из '),
       waitForStatus(`1 из ${longChat.messageCount}`),
-      page.keyboard.press('.'),
+      page.keyboard.press('.'), // every message ends with it
     ]);
     const frames = await page.evaluate(() => window.frameRecorder.stop());
     return {
-      first: first - SEARCH_DEBOUNCE_MS,
-      all: all - SEARCH_DEBOUNCE_MS,
+      firstMatchMs: firstMatch - SEARCH_DEBOUNCE_MS,
+      allMatchesMs: allMatches - SEARCH_DEBOUNCE_MS,
       longestFrame: Math.max(...frames),
     };
   });
   return [
     {
       name: 'first match in 10,000 messages',
-      values: runs.map((run) => run.first),
+      values: runs.map((run) => run.firstMatchMs),
       unit: 'ms',
       target: 100,
     },
-    { name: 'all matches', values: runs.map((run) => run.all), unit: 'ms', target: 1000 },
+    { name: 'all matches', values: runs.map((run) => run.allMatchesMs), unit: 'ms', target: 1000 },
     {
       name: 'longest frame while searching',
       values: runs.map((run) => run.longestFrame),

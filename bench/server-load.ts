@@ -31,7 +31,7 @@ db.transaction(() => {
          ciphertext, createdAt) VALUES (?, ?, ?, ?, ?, 'STANDARD', 'STUB_V1', ?, ?)`,
       randomUUID(),
       chatId,
-      index || null,
+      index === 0 ? null : index,
       users[index % USERS]!.id,
       randomUUID(),
       'x'.repeat(300),

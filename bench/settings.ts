@@ -53,14 +53,16 @@ async function measureThemeChange(bench: Bench) {
   await openAppearance(bench);
   await page.evaluate(() => {
     window.sampleColours = () => {
-      const points = Array.from({ length: 96 }, (_, index) => [
-        (index % 12) + 0.5,
-        Math.floor(index / 12) + 0.5,
-      ]);
-      const found = points.map(([x, y]) =>
-        document.elementFromPoint((x! * innerWidth) / 12, (y! * innerHeight) / 8),
-      );
-      return [document.body, ...found]
+      const [columns, rows] = [12, 8];
+      const elements: (Element | null)[] = [document.body];
+      for (let row = 0; row < rows; row += 1) {
+        for (let column = 0; column < columns; column += 1) {
+          const x = ((column + 0.5) / columns) * innerWidth;
+          const y = ((row + 0.5) / rows) * innerHeight;
+          elements.push(document.elementFromPoint(x, y));
+        }
+      }
+      return elements
         .map((element) => element && getComputedStyle(element))
         .map((style) => `${style?.color} ${style?.backgroundColor} ${style?.fill}`)
         .join();
@@ -82,10 +84,10 @@ async function measureThemeChange(bench: Bench) {
     await page.evaluate(() => window.meter.waitUntilIdle());
     return { duration, colours: await page.evaluate(() => window.sampleColours()) };
   };
-  const { colours } = await selectTheme('Океан');
+  const { colours: oceanColours } = await selectTheme('Океан');
   const values = await repeat(RUNS, async () => {
     await selectTheme('Классическая');
-    return (await selectTheme('Океан', colours)).duration;
+    return (await selectTheme('Океан', oceanColours)).duration;
   });
   await selectTheme('Классическая');
   return values;
@@ -124,10 +126,10 @@ export async function clearStorage({ page, url }: Bench): Promise<Measurement[]>
     await page.goto(`${url}/profile`);
     openTimes.push(await measureClick(page, 'Память устройства', '[role=checkbox]', 'Фото'));
     await page.evaluate(() => window.meter.waitUntilIdle());
-    const clear = page.getByRole('button', { name: /^Очистить кэш/ });
-    await clear.click();
+    const clearButton = page.getByRole('button', { name: /^Очистить кэш/ });
+    await clearButton.click();
     await startRecordingFrames(page);
-    await clear.last().click();
+    await clearButton.last().click(); // confirms
     await page.getByText('Кэш пуст').waitFor({ timeout: 120_000 });
     return Math.max(...(await page.evaluate(() => window.frameRecorder.stop())));
   });

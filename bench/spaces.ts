@@ -48,23 +48,23 @@ export async function hideSpace({ url, world, openFreshPage }: Bench): Promise<M
   for (const id of deviceIds) {
     core.db.run('INSERT INTO hidden_spaces (deviceId, spaceId) VALUES (?, ?)', id, spaceId);
   }
-  const start = Date.now();
+  const hiddenAt = Date.now();
   core.events.sendToAccount(reader.userId, 'spaces.visibility_changed', { deviceIds });
   const [removedAt, deletedAt] = await Promise.all([
     removedFromScreen,
     page.evaluate(() => window.messagesDeleted),
   ]);
   await page.evaluate(() => window.meter.waitUntilIdle());
-  const longest = Math.max(...(await page.evaluate(() => window.frameRecorder.stop())));
+  const longestFrame = Math.max(...(await page.evaluate(() => window.frameRecorder.stop())));
   await page.context().close();
   return [
     {
       name: 'hide a space of 200 chats',
-      values: [removedAt - start],
+      values: [removedAt - hiddenAt],
       unit: 'ms',
       target: 200,
     },
-    { name: 'delete its 20,000 messages', values: [deletedAt - start], unit: 'ms', target: 1000 },
-    { name: 'longest frame while hiding it', values: [longest], unit: 'ms', target: 34 },
+    { name: 'delete its 20,000 messages', values: [deletedAt - hiddenAt], unit: 'ms', target: 1000 },
+    { name: 'longest frame while hiding it', values: [longestFrame], unit: 'ms', target: 34 },
   ];
 }

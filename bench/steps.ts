@@ -50,12 +50,12 @@ export const measureReferenceWorkload = async (page: Page) =>
     await repeat(15, () =>
       page.evaluate(() => {
         const startedAt = performance.now();
-        let last = 1;
-        const next = () => {
-          last = (last * 48_271) % 2_147_483_647;
-          return last;
+        let pseudoRandom = 1;
+        const getNextNumber = () => {
+          pseudoRandom = (pseudoRandom * 48_271) % 2_147_483_647;
+          return pseudoRandom;
         };
-        Array.from({ length: 200_000 }, next).sort((a, b) => a - b);
+        Array.from({ length: 200_000 }, getNextNumber).sort((a, b) => a - b);
         return performance.now() - startedAt;
       }),
     ),
@@ -128,27 +128,25 @@ export async function openChatForTwo(
 export async function measureScrolling(page: Page, list: string, row: string, distance: number) {
   return page.evaluate(
     async (options) => {
-      const element = [...document.querySelectorAll<HTMLElement>(options.list)]
-        .flatMap((candidate) => [candidate, ...candidate.querySelectorAll<HTMLElement>('*')])
-        .find(
-          (candidate) =>
-            candidate.scrollHeight > candidate.clientHeight + 1000 && candidate.clientHeight > 300,
-        )!;
-      const box = element.getBoundingClientRect();
+      const isLongList = ({ scrollHeight, clientHeight }: Element) =>
+        scrollHeight > clientHeight + 1000 && clientHeight > 300;
+      const scroller = [...document.querySelectorAll(options.list)]
+        .flatMap((element) => [element, ...element.querySelectorAll('*')])
+        .find(isLongList)!;
+      const box = scroller.getBoundingClientRect();
       const step = Math.sign(options.distance) * 120;
       const { stop } = window.meter.recordFrames();
       let blankFrames = 0;
       let steps = 0;
       for (let scrolledBy = 0; scrolledBy < Math.abs(options.distance); scrolledBy += Math.abs(step)) {
-        element.scrollTop += step;
+        scroller.scrollTop += step;
         await new Promise(requestAnimationFrame);
         const sampledYs = [0.3, 0.5, 0.7].map((fraction) => box.top + box.height * fraction);
-        const isCovered = sampledYs.some((y) =>
+        const hasRowAt = (y: number) =>
           document
             .elementsFromPoint(box.left + box.width / 2, y)
-            .some((candidate) => candidate.closest(options.row)),
-        );
-        if (!isCovered) blankFrames += 1;
+            .some((element) => element.closest(options.row));
+        if (!sampledYs.some(hasRowAt)) blankFrames += 1;
         steps += 1;
       }
       return { frames: stop(), blankPercent: (100 * blankFrames) / steps };
@@ -162,8 +160,8 @@ export async function measureMemory(page: Page) {
   const session = await page.context().browser()!.newBrowserCDPSession();
   const { processInfo } = await session.send('SystemInfo.getProcessInfo');
   await session.detach();
-  const pages = processInfo.filter(({ type }) => type === 'renderer');
-  const residentKilobytes = pages.map(
+  const renderers = processInfo.filter(({ type }) => type === 'renderer');
+  const residentKilobytes = renderers.map(
     ({ id }) => /^VmRSS:\s+(\d+)/m.exec(readFileSync(`/proc/${id}/status`, 'utf8'))?.[1],
   );
   return residentKilobytes.reduce((sum, kilobytes) => sum + Number(kilobytes) / 1000, 0);

@@ -53,10 +53,10 @@ export async function scrollStickers({ url, world, openFreshPage }: Bench): Prom
     await page.waitForTimeout(1000);
     return measureMemory(page);
   };
-  const before = await measureRetainedMemory();
+  const memoryBefore = await measureRetainedMemory();
   for (const distance of [8000, -8000]) await measureScrolling(page, 'body', '[role=button]', distance);
   await page.waitForTimeout(IMAGE_RELEASE_MS);
-  const growth = (await measureRetainedMemory()) - before;
+  const growth = (await measureRetainedMemory()) - memoryBefore;
   await page.context().close();
   return [{ name: 'scroll 300 stickers: memory growth', values: [growth], unit: 'MB', target: 60 }];
 }
@@ -68,7 +68,8 @@ async function createAnimatedPack({ core }: Bench['world']['server']): Promise<s
   for (let index = 0; index < STICKERS; index += 1) {
     const file = readFileSync(path.join(STICKER_FOLDER, files[index % files.length]!));
     const animation = JSON.parse(gunzipSync(file).toString());
-    const slowed = { ...animation, fr: (animation.op - animation.ip) / ANIMATION_SECONDS };
+    const frameCount = animation.op - animation.ip;
+    const slowed = { ...animation, fr: frameCount / ANIMATION_SECONDS }; // `fr` is the frame rate
     const sticker = { packId, width: 512, height: 512, emojis: '⭐', mime: 'application/x-tgsticker' };
     await addSticker(core, sticker, Buffer.from(JSON.stringify(slowed)));
   }
@@ -85,7 +86,7 @@ export async function measureStickerFrames(page: Page): Promise<Measurement[]> {
   await page.waitForFunction((count) => document.querySelectorAll('canvas').length === count, STICKERS);
   await page.waitForTimeout(1000);
   const workers = page.workers().filter((worker) => worker.url().endsWith('/lottie-worker.js'));
-  const [frames, ...gaps] = await Promise.all([
+  const [pageFrames, ...workerGaps] = await Promise.all([
     page.evaluate(async (durationMs) => {
       const { stop } = window.meter.recordFrames();
       await new Promise((resolve) => setTimeout(resolve, durationMs));
@@ -99,8 +100,8 @@ export async function measureStickerFrames(page: Page): Promise<Measurement[]> {
         const { putImageData } = context;
         context.putImageData = function (this: object, ...args: unknown[]) {
           const now = performance.now();
-          const last = drawnAt.get(this);
-          if (last) gaps.push(now - last);
+          const lastDrawnAt = drawnAt.get(this);
+          if (lastDrawnAt) gaps.push(now - lastDrawnAt);
           drawnAt.set(this, now);
           Reflect.apply(putImageData, this, args);
         };
@@ -112,10 +113,10 @@ export async function measureStickerFrames(page: Page): Promise<Measurement[]> {
   return [
     {
       name: '24 stickers: p99 frame time of the page',
-      values: [percentile99(frames)],
+      values: [percentile99(pageFrames)],
       unit: 'ms',
       target: 20,
     },
-    { name: '24 stickers: time between their frames', values: gaps.flat(), unit: 'ms', target: 34 },
+    { name: '24 stickers: time between their frames', values: workerGaps.flat(), unit: 'ms', target: 34 },
   ];
 }

@@ -26,9 +26,10 @@ async function zoom(page: Page, notches: number) {
 /** Opens a photo in a chat of 500, then browses the others in the viewer. */
 export async function browsePhotos(bench: Bench): Promise<Measurement[]> {
   const page = await openPhotoChat(bench);
-  const last = page.getByRole('log').getByRole('button', { name: 'Фото' }).last();
+  const lastPhoto = page.getByRole('log').getByRole('button', { name: 'Фото' }).last();
   const openTimes = await repeat(10, async () => {
-    const photo = (await last.elementHandle())!; // scrolling to it renders others after it
+    // Scrolling to the photo renders newer ones, which `lastPhoto` would find from then on.
+    const photo = (await lastPhoto.elementHandle())!;
     await photo.scrollIntoViewIfNeeded();
     await page.evaluate(() => window.meter.waitUntilIdle());
     await page.evaluate(() => window.meter.resetEvents());
@@ -41,7 +42,7 @@ export async function browsePhotos(bench: Bench): Promise<Measurement[]> {
     return seenAt - clickedAt;
   });
 
-  await last.click();
+  await lastPhoto.click();
   await page.evaluate(() => window.meter.waitUntilIdle());
   await startRecordingFrames(page);
   for (let count = 0; count < 15; count += 1) await drag(page, 300);

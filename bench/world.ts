@@ -61,11 +61,11 @@ export async function createWorld(apiPort: number, pageUrl: string, clientFile: 
     ['reader', 'friend', 'writer'].map((username) => server.createAccount({ username })),
   );
   const people = { reader: reader!, friend: friend!, writer: writer! };
-  const start = Date.now() - CHATS * 60_000;
+  const firstChatAt = Date.now() - CHATS * 60_000;
   const chats = server.core.db.transaction(() =>
     CHAT_SEEDS.map(({ title, messageCount }, index) => {
       const chat = createGroup(server, people, title);
-      addMessages(server, chat, people.writer, messageCount, start + index * 60_000);
+      addMessages(server, chat, people.writer, messageCount, firstChatAt + index * 60_000);
       return chat;
     }),
   );
@@ -281,12 +281,12 @@ function copyHistories({ core }: LocalServer, device: DatabaseSync, chats: Seede
     for (const [index, message] of messages.entries()) {
       const { id, sequence, prevSequence, senderId, clientMessageId, ciphertext, createdAt, threadId } =
         message;
-      const previous = prevSequence && String(prevSequence);
+      const previousSequence = prevSequence && String(prevSequence);
       addMessage.run(
         id,
         chat.id,
         String(sequence),
-        previous,
+        previousSequence,
         senderId,
         clientMessageId,
         ciphertext,

@@ -34,8 +34,8 @@ export function useStorage() {
 
   const measure = async () => {
     await waitForPageRender();
-    const measured = await getStorageUsage();
-    if (isMounted.current) setUsage(measured);
+    const newUsage = await getStorageUsage();
+    if (isMounted.current) setUsage(newUsage);
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the page opens
   useEffect(() => {

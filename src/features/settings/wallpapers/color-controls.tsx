@@ -21,7 +21,7 @@ interface ControlProps {
 export function SaturationValueArea({ hsv, onChange }: ControlProps) {
   const styles = useStyles();
   const id = useId().replace(/\W/g, '');
-  const pure = hsvToHex({ h: hsv.h, s: 1, v: 1 });
+  const pureColor = hsvToHex({ h: hsv.h, s: 1, v: 1 });
   const position = { x: hsv.s, y: 1 - hsv.v };
   return (
     <DragArea
@@ -34,7 +34,7 @@ export function SaturationValueArea({ hsv, onChange }: ControlProps) {
         <Defs>
           <LinearGradient id={`${id}s`} x1="0" y1="0" x2="1" y2="0">
             <Stop offset="0" stopColor="#FFFFFF" />
-            <Stop offset="1" stopColor={pure} />
+            <Stop offset="1" stopColor={pureColor} />
           </LinearGradient>
           <LinearGradient id={`${id}v`} x1="0" y1="0" x2="0" y2="1">
             <Stop offset="0" stopColor="#000000" stopOpacity={0} />
