@@ -147,17 +147,18 @@ test('access to one post does not extend to anything else in that feed', async (
   await anna.connect();
   expect(await getStatuses(friend, requests(hiddenPost))).toEqual([404, 404, 404, 404, 404, 404]);
   expect(await getStatuses(friend, requests(visiblePost))).toEqual([200, 200, 200, 200, 204, 200]);
-  expect(
-    await getStatuses(friend, [
-      [`GET ${chat}/messages`],
-      [`GET ${chat}/messages?aroundMessageId=${visiblePost.id}`],
-      [`GET ${chat}/messages/changes`],
-      [`GET ${chat}`],
-      [`POST ${chat}/messages`, draft('x')],
-      [`PATCH ${chat}/messages/${visiblePost.id}`, { ciphertext: 'x' }],
-      [`DELETE ${chat}/messages/${visiblePost.id}`],
-    ]),
-  ).toEqual([404, 404, 403, 404, 404, 403, 403]);
+  const rejectedRequests: [line: string, status: number, body?: object][] = [
+    [`GET ${chat}/messages`, 404],
+    [`GET ${chat}/messages?aroundMessageId=${visiblePost.id}`, 404],
+    [`GET ${chat}/messages/changes`, 403],
+    [`GET ${chat}`, 404],
+    [`POST ${chat}/messages`, 404, draft('x')],
+    [`PATCH ${chat}/messages/${visiblePost.id}`, 403, { ciphertext: 'x' }],
+    [`DELETE ${chat}/messages/${visiblePost.id}`, 403],
+  ];
+  for (const [line, status, body] of rejectedRequests) {
+    expect([line, await getStatus(friend, [line, body])]).toEqual([line, status]);
+  }
 
   const thread = (await callApi(friend, `POST ${chat}/messages/${visiblePost.id}/discussion`)).conversationId;
   await say(friend, thread, 'ответ');

@@ -94,7 +94,7 @@ test('a chat with a key accepts only messages encrypted with the newest one', as
   expect((await post(anna, chatId, { cryptoFormat: 'STUB_V1' })).body.message).toBe('E2E_REQUIRED');
   expect((await post(anna, chatId, withKey(1, keyId))).status).toBe(200);
 
-  // Its keys may have come from the backup, without an envelope.
+  // The lost device may have the key from the backup, even without an envelope.
   const lostDevice = await signIn(server, boris);
   await boris.call('DELETE', `/devices/${lostDevice.deviceId}`);
   expect((await anna.call('GET', `/conversations/${chatId}/e2e`)).body.rotationNeeded).toBe(true);
