@@ -123,19 +123,21 @@ async function measureCpuTime(page: Page, action: () => Promise<void>): Promise<
     const { metrics } = await cdpSession.send('Performance.getMetrics');
     return metrics.find(({ name }) => name === 'ThreadTime')!.value;
   };
-  const before = await readCpuTime();
+  const initialCpuTime = await readCpuTime();
   await action();
-  return (await readCpuTime()) - before;
+  return (await readCpuTime()) - initialCpuTime;
 }
 
 const file = { attachmentId: 'f', keyB64: 'a2V5', name: 'file', mime: '', size: 20, plainSize: 10 };
 const photo = { ...file, kind: 'image', width: -1, height: 1e9 };
 const voice = { ...file, kind: 'audio', waveform: Array(50_000).fill(1) };
 /**
- * Every test runs in a private window, whose database writes slowly: a text four times as long can take 20 s.
+ * Not longer, because tests run in private windows, whose database writes slowly: a text four times as long
+ * can take 20 s.
  */
 const longText = 'я'.repeat(100_000);
 const button = { t: 'Да', d: 'yes' };
+/** `kind` names the content in the genitive case: it completes the text of the next message, «После …». */
 const HOSTILE_MESSAGES: [kind: string, tag: string, content: object][] = [
   ['голоса', 'ATT1', { c: '', a: [voice] }],
   [
@@ -158,8 +160,8 @@ const HOSTILE_MESSAGES: [kind: string, tag: string, content: object][] = [
 test('no malformed or oversized message can blank or block a chat', async ({ browser, baseURL }) => {
   const igor = await createUser(baseURL, { displayName: 'Игорь Соколов' });
   const marina = await createUser(baseURL, { displayName: 'Марина Ветрова' });
-  const letters = Array.from({ length: 60 }, (_, index) => `Письмо ${index}`);
-  await sendMessagesAs(baseURL, igor.username, marina.username, letters);
+  const earlierTexts = Array.from({ length: 60 }, (_, index) => `Письмо ${index}`);
+  await sendMessagesAs(baseURL, igor.username, marina.username, earlierTexts);
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
@@ -171,7 +173,7 @@ test('no malformed or oversized message can blank or block a chat', async ({ bro
       await sendMessagesAs(baseURL, marina.username, igor.username, [text, `После ${kind}`]);
       await expect(log.getByText(`После ${kind}`)).toBeInViewport({ timeout: 60_000 }); // the database may be busy
     });
-    // Otherwise the list would scroll back to these messages once newer ones push them out of view.
+    // While they are unread, the list would scroll back to these messages once newer ones push them out of view.
     await expect.poll(() => countUnread(baseURL, igor.username, chat)).toBe(0);
     return cpuTime;
   };

@@ -4,7 +4,7 @@ import { chatRow, signIn } from './people.ts';
 import { test } from './test.ts';
 import { BROWSER_STATE, mockBrowser, readBrowserState, setForeground } from './walks/browser-mocks.ts';
 
-const newThreePeople = (url?: string) => Promise.all([createUser(url), createUser(url), createUser(url)]);
+const createThreeUsers = (url?: string) => Promise.all([createUser(url), createUser(url), createUser(url)]);
 
 /** Returns the texts of all displayed notifications. */
 const readNotifications = async (page: Page) => (await readBrowserState(page)).notifications.join();
@@ -13,7 +13,7 @@ test('clicking a notification opens its chat, even if that is covered by another
   page,
   baseURL,
 }) => {
-  const [anna, igor, marina] = await newThreePeople(baseURL);
+  const [anna, igor, marina] = await createThreeUsers(baseURL);
   for (const friend of [igor, marina])
     await sendMessagesAs(baseURL, friend.username, anna.username, ['Привет']);
   await page.addInitScript(mockBrowser, BROWSER_STATE);
@@ -39,14 +39,14 @@ test('a chat covered by one opened from a notification reopens at its first unre
   page,
   baseURL,
 }) => {
-  const [anna, igor, marina] = await newThreePeople(baseURL);
-  const old = Array.from({ length: 30 }, (_, index) => `Сообщение ${index}`);
-  await sendMessagesAs(baseURL, igor.username, anna.username, old);
+  const [anna, igor, marina] = await createThreeUsers(baseURL);
+  const oldTexts = Array.from({ length: 30 }, (_, index) => `Сообщение ${index}`);
+  await sendMessagesAs(baseURL, igor.username, anna.username, oldTexts);
   await page.addInitScript(mockBrowser, BROWSER_STATE);
   await signIn(page, anna.email, anna.password);
   await chatRow(page, igor.displayName).click();
   await page.getByRole('button', { name: /^К последнему сообщению/ }).click();
-  const newest = page.getByRole('log').getByText(old.at(-1)!, { exact: true });
+  const newest = page.getByRole('log').getByText(oldTexts.at(-1)!, { exact: true });
   await expect(newest).toBeInViewport();
   await page.waitForTimeout(1000); // by then, the message is marked as read
   await page.reload();

@@ -21,7 +21,7 @@ test('an offline search reports an error instead of no results, and shows the re
     await signIn(page, person.email, person.password);
     await page.context().setOffline(true);
     const searchField = page.getByPlaceholder('Поиск чатов');
-    // Two letters only search open groups.
+    // A search for two letters only covers open groups.
     for (const text of ['щщ', stranger.displayName, `@${stranger.username}`]) {
       await searchField.fill(text);
       await expect(page.getByText(SEARCH_FAILED).first()).toBeInViewport(); // the next tab also contains it, out of view
@@ -111,7 +111,7 @@ test('a link to a screen of the app can be opened from its long-press menu', asy
   await expect(page).toHaveURL(/\/group-invite/);
 });
 
-/** Creates Anna with a child, a contact, and a space with a group; and a stranger. */
+/** Creates a stranger, and Anna, who has a child, a contact, and a space with a group. */
 async function createPageContents(baseURL: string | undefined) {
   const [anna, liza, boris, stranger] = await Promise.all([
     createUser(baseURL),
@@ -166,6 +166,7 @@ for (const [screen, windowOptions] of Object.entries({ wide: WIDE, phone: PHONE 
       const retryButton = page.getByRole('button', { name: 'Повторить' }).filter({ visible: true });
       await expect(retryButton, path).toBeInViewport();
       await page.unroute(isApiUrl);
+      // The browser notifies the page that it is back online.
       await page.context().setOffline(true);
       await page.context().setOffline(false);
       await expect(content.filter({ visible: true }).last(), path).toBeInViewport();

@@ -19,11 +19,11 @@ async function mockReleases(page: Page) {
   await page.context().route('**', async (route) => {
     const { pathname } = new URL(route.request().url());
     const isScript = pathname.startsWith('/_expo/static/js/');
-    if (version === 0 || (!isScript && route.request().resourceType() !== 'document'))
-      return route.fallback();
+    const isDocument = route.request().resourceType() === 'document';
+    if (version === 0 || !(isScript || isDocument)) return route.fallback();
     const versionSuffix = `-${version}v`;
-    if (isScript && !pathname.includes(versionSuffix) && !pathname.includes('worker-'))
-      return route.fulfill({ status: 404 });
+    const hasCurrentName = pathname.includes(versionSuffix) || pathname.includes('worker-');
+    if (isScript && !hasCurrentName) return route.fulfill({ status: 404 });
     const response = await route.fetch({ url: route.request().url().replace(SCRIPT, '-$1') });
     const text = (await response.text()).replace(/<meta http-equiv.*?>/, ''); // it only allows the original scripts
     await route.fulfill({ headers: response.headers(), body: text.replace(SCRIPT, `${versionSuffix}$1`) });

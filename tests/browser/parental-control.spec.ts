@@ -27,8 +27,8 @@ test('a parent registers a child, who can write to a stranger only while the par
   await expect(marina.getByText('Детей пока нет')).toBeVisible();
   await marina.getByText('Добавить ребёнка').click();
 
-  const number = String(Date.now());
-  const email = `liza-${number}@example.com`;
+  const uniqueNumber = String(Date.now());
+  const email = `liza-${uniqueNumber}@example.com`;
   await marina.getByPlaceholder('Email ребёнка').fill(email);
   await marina.getByRole('button', { name: 'Отправить код' }).click();
   const codeField = marina.getByPlaceholder('Код из письма (6 цифр)');
@@ -36,13 +36,13 @@ test('a parent registers a child, who can write to a stranger only while the par
   await codeField.fill(await getMailedCode(baseURL, email));
   await marina.getByRole('button', { name: 'Подтвердить' }).click();
   await expect(marina.getByText('Почта подтверждена.')).toBeVisible();
-  const phone = `79${number.slice(-9)}`;
+  const phone = `79${uniqueNumber.slice(-9)}`;
   await marina.getByPlaceholder('Телефон ребёнка').pressSequentially(phone);
   await marina.getByRole('button', { name: 'Подтвердить' }).click();
   await expect(marina.getByText('Ждём ваш звонок…')).toBeVisible();
   await simulateCallFrom(baseURL, phone);
   await expect(marina.getByText('Номер подтверждён')).toBeVisible();
-  await marina.getByPlaceholder('Никнейм (уникальный)').fill(`liza_${number}`);
+  await marina.getByPlaceholder('Никнейм (уникальный)').fill(`liza_${uniqueNumber}`);
   await marina.getByPlaceholder('Имя').fill('Лиза');
   await marina.getByPlaceholder(/Дата рождения/).pressSequentially('01042014');
   await dropResponse(marina, '**/parental/children/register');

@@ -96,7 +96,10 @@ export const goTo = (page: Page, path: string) =>
 
 export const composer = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
 
-/** Finds the duration of a running recording, from its first second on. A busy page may skip a second. */
+/**
+ * Finds the timer of a recording that has run for at least a second. Accepts any later time as well, because
+ * a busy page may skip a second.
+ */
 export const recordingTimer = (container: Page | Locator) => container.getByText(/^0:(?!00)\d\d$/);
 
 export async function send(page: Page, text: string) {
@@ -149,7 +152,8 @@ export async function pickFiles(
 
 /**
  * Lets the next request to this URL reach the server, but drops its response. Requests that are safe to
- * repeat are retried automatically, so the user notices only if that response is lost as well (`times` 2).
+ * repeat are retried automatically: the user only notices if the response to the retry is lost, too
+ * (`times` 2).
  */
 export const dropResponse = (page: Page, path: string, times = 1) =>
   page.route(

@@ -40,7 +40,7 @@ test('a photo is filtered, rotated and drawn on, then edited again by the recipi
   const { swipe } = await createFinger(marina);
   const draw = async (...line: Parameters<typeof swipe>) => {
     await swipe(...line);
-    await marina.waitForTimeout(400); // an earlier tap would not cause a click
+    await marina.waitForTimeout(400); // a tap right after a swipe would not cause a click
   };
   await button(marina, 'Камера').tap();
   await button(marina, 'Сделать фото').tap();

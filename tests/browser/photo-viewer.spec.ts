@@ -70,7 +70,7 @@ test('the photos of a chat can be browsed by swiping and with the thumbnail stri
   await expect(viewer(marina).getByText('4 / 5')).toBeVisible();
   await viewer(marina).getByRole('button', { name: '1 из 5' }).tap();
   await expect(viewer(marina).getByText('1 / 5')).toBeVisible();
-  await swipe(LEFT, RIGHT); // there is none before the first
+  await swipe(LEFT, RIGHT); // has no effect: there is no photo before the first one
   await swipe(RIGHT, LEFT);
   await expect(viewer(marina).getByText('2 / 5')).toBeVisible();
   await viewer(marina).getByRole('button', { name: 'Назад' }).tap();
@@ -92,7 +92,7 @@ test('the mouse wheel zooms a photo, a trackpad swipe switches to another one, a
   await marina.mouse.move(640, 300);
   await marina.mouse.wheel(0, -360);
   await expect.poll(() => measurePhotoWidth(marina)).toBeGreaterThan(fullWidth! * 1.5);
-  await viewer(marina).getByRole('button', { name: '2 из 2' }).click(); // already in view
+  await viewer(marina).getByRole('button', { name: '2 из 2' }).click(); // already open: it must stay zoomed
   await marina.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
   expect(await measurePhotoWidth(marina)).toBeGreaterThan(fullWidth! * 1.5);
   await marina.mouse.move(640, 300);

@@ -25,11 +25,12 @@ test('one user creates a poll, the other votes, both see the result, and a stopp
 
   await expect(findQuestion(marina)).toBeVisible();
   await expect(log(marina).getByText('Пока нет голосов')).toBeVisible();
-  const positions = await waitUntilStable(() => readOptionPositions(marina)); // a new message first slides in
+  // A new message first slides in.
+  const positionsBeforeVote = await waitUntilStable(() => readOptionPositions(marina));
   await log(marina).getByRole('radio', { name: 'В горы' }).tap();
   for (const page of [marina, igor]) await expect(log(page).getByText('· 1 голос')).toBeVisible();
   await expect(log(marina).getByRole('radio', { name: 'В горы, 100%, 1 голос' })).toBeChecked();
-  expect(await readOptionPositions(marina)).toEqual(positions);
+  expect(await readOptionPositions(marina)).toEqual(positionsBeforeVote);
 
   await igor.getByRole('button', { name: 'Посмотреть голоса' }).click();
   const votes = igor.getByText('В горы — 100%');

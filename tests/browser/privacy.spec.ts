@@ -49,6 +49,7 @@ test('a stranger whose message is refused sees why, and a phrase reveals the fol
   };
   await marina.getByRole('button', { name: /Фраза скрытых чатов/ }).click();
   await dropResponse(marina, '**/hidden-chats/request-code?*');
+  // The user corrects two typos: only the last phrase counts.
   await requestCode('морской брис');
   await marina.getByRole('button', { name: 'Назад', exact: true }).last().click();
   await requestCode('морской бирз');

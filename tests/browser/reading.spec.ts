@@ -12,8 +12,8 @@ const args = [...BROWSER_ARGS, '--disable-features=ResamplingScrollEvents'];
 test.use({ launchOptions: { ...FULL_BROWSER, args } });
 
 interface ScrollReport {
-  /** How far the messages have moved down. */
-  down: number;
+  /** How far the messages have moved down, in pixels. */
+  distanceDown: number;
   /** Frames in which they moved up, or not all of them by the same distance. */
   jumps: string[];
 }
@@ -22,7 +22,7 @@ interface ScrollReport {
 const startRecordingScroll = (page: Page) =>
   page.evaluate(() => {
     const log = document.querySelector('[role=log]')!;
-    const report: ScrollReport = { down: 0, jumps: [] };
+    const report: ScrollReport = { distanceDown: 0, jumps: [] };
     Object.assign(window, { scrollReport: report });
     let previousPositions = new Map<string, number>();
     const measure = () => {
@@ -39,7 +39,7 @@ const startRecordingScroll = (page: Page) =>
       );
       const [minShift, maxShift] = [Math.min(...shifts), Math.max(...shifts)];
       if (minShift < -1 || maxShift - minShift > 1) report.jumps.push(shifts.map(Math.round).join(' '));
-      if (shifts.length > 0) report.down += maxShift;
+      if (shifts.length > 0) report.distanceDown += maxShift;
       previousPositions = positions;
     };
     const { port1, port2 } = new MessageChannel();
@@ -80,13 +80,13 @@ test('scrolling up through 300 messages by touch moves them only with the finger
 }) => {
   const { page, message, write, swipe } = await openLongChat(browser, 300);
   const distances: number[] = [];
-  let position = 0;
+  let previousTotal = 0;
   const drag = async () => {
     await swipe({ x: 200, y: 160 }, { x: 200, y: 780 }, { steps: 8, restMs: 100 });
     // Waits, because a busy page renders the last steps late.
-    const down = await waitUntilStable(async () => (await readScrollReport(page)).down);
-    distances.push(down - position);
-    position = down;
+    const totalDistance = await waitUntilStable(async () => (await readScrollReport(page)).distanceDown);
+    distances.push(totalDistance - previousTotal);
+    previousTotal = totalDistance;
   };
   await drag();
   let isScrolling = true;
@@ -111,7 +111,7 @@ test('a message that arrives during a touch moves into view once the finger is l
   const { page, message, write, swipe } = await openLongChat(browser, 40);
   const swipeEnded = swipe({ x: 200, y: 300 }, { x: 200, y: 340 }, { steps: 4, restMs: 1500 });
   await page.waitForFunction(
-    () => (window as unknown as { scrollReport: ScrollReport }).scrollReport.down > 0,
+    () => (window as unknown as { scrollReport: ScrollReport }).scrollReport.distanceDown > 0,
   );
   await write('Новое');
   await expect(message('Новое')).toBeAttached();
@@ -121,8 +121,8 @@ test('a message that arrives during a touch moves into view once the finger is l
     const { y, height } = (await message('Новое').boundingBox())!;
     return y + height;
   };
-  const { y } = (await composer(page).boundingBox())!;
-  await expect.poll(getMessageBottom).toBeLessThan(y);
+  const { y: composerTop } = (await composer(page).boundingBox())!;
+  await expect.poll(getMessageBottom).toBeLessThan(composerTop);
 });
 
 /** Opens a chat list with a chat that has a hundred unread messages. */

@@ -5,9 +5,9 @@ import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
 test('a new user registers with a mailed code and a phone call', async ({ page, baseURL }) => {
-  const unique = Date.now();
-  const email = `vera${unique}@example.com`;
-  const phone = `7901${String(unique).slice(-7)}`;
+  const uniqueNumber = Date.now();
+  const email = `vera${uniqueNumber}@example.com`;
+  const phone = `7901${String(uniqueNumber).slice(-7)}`;
 
   await page.goto('/');
   await page.getByRole('link', { name: 'Зарегистрироваться' }).click();
@@ -16,7 +16,8 @@ test('a new user registers with a mailed code and a phone call', async ({ page, 
   const codeField = page.getByLabel('Код из письма');
   await expect(codeField).toBeFocused();
   const code = await getMailedCode(baseURL, email);
-  await page.keyboard.type(code === '000000' ? '111111' : '000000');
+  const wrongCode = code === '000000' ? '111111' : '000000';
+  await page.keyboard.type(wrongCode);
   await page.getByRole('button', { name: 'Подтвердить' }).click();
   await expect(page.getByText('Неверный код — проверьте цифры из письма')).toBeVisible();
   await expect(codeField).toBeFocused();
@@ -24,20 +25,20 @@ test('a new user registers with a mailed code and a phone call', async ({ page, 
   await page.getByRole('button', { name: 'Подтвердить' }).click();
 
   await page.getByPlaceholder('Телефон', { exact: true }).pressSequentially(phone);
-  await page.getByPlaceholder('Никнейм (уникальный)').fill(`vera_${unique}`);
+  await page.getByPlaceholder('Никнейм (уникальный)').fill(`vera_${uniqueNumber}`);
   await page.getByPlaceholder('Имя', { exact: true }).fill('Вера');
   await page.getByPlaceholder('Дата рождения').pressSequentially('01042000');
   await page.getByPlaceholder('Пароль', { exact: true }).last().fill('vera-secret');
   await page.getByPlaceholder('Повторите пароль').fill('vera-secret');
-  const register = page.getByRole('button', { name: 'Зарегистрироваться' });
-  await register.click();
+  const registerButton = page.getByRole('button', { name: 'Зарегистрироваться' });
+  await registerButton.click();
   await expect(page.getByText('Подтвердите номер телефона')).toBeInViewport();
 
   await page.getByRole('button', { name: 'Подтвердить' }).click();
   await expect(page.getByText('Ждём ваш звонок…')).toBeVisible();
   await simulateCallFrom(baseURL, phone);
   await expect(page.getByText('Номер подтверждён')).toBeVisible();
-  await register.click();
+  await registerButton.click();
 
   await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
   await page.reload();
@@ -53,9 +54,9 @@ test('registration survives reloads and a lost response, and returns to the invi
   const space = await callApiAs<{ id: string }>(baseURL, host.username, 'POST', '/spaces');
   const linkPath = `/spaces/${space.id}/invite-link`;
   const { token } = await callApiAs<{ token: string }>(baseURL, host.username, 'GET', linkPath);
-  const unique = Date.now();
-  const email = `oleg${unique}@example.com`;
-  const phone = `7902${String(unique).slice(-7)}`;
+  const uniqueNumber = Date.now();
+  const email = `oleg${uniqueNumber}@example.com`;
+  const phone = `7902${String(uniqueNumber).slice(-7)}`;
   const confirmEmail = async () => {
     await page.getByRole('button', { name: 'Отправить код' }).tap();
     await expect(page.getByLabel('Код из письма')).toBeFocused();
@@ -71,10 +72,10 @@ test('registration survives reloads and a lost response, and returns to the invi
   await page.getByRole('link', { name: 'Зарегистрироваться' }).tap();
   await page.getByPlaceholder('Ваш email').fill(email);
   await confirmEmail();
-  const name = page.getByPlaceholder('Имя', { exact: true });
-  await name.fill('Олег');
+  const nameField = page.getByPlaceholder('Имя', { exact: true });
+  await nameField.fill('Олег');
   await page.getByPlaceholder('Телефон', { exact: true }).pressSequentially(phone);
-  await page.getByPlaceholder('Никнейм (уникальный)').fill(`oleg_${unique}`);
+  await page.getByPlaceholder('Никнейм (уникальный)').fill(`oleg_${uniqueNumber}`);
   await page.getByPlaceholder('Дата рождения').pressSequentially('01042000');
   await page.getByPlaceholder('Пароль', { exact: true }).last().fill('oleg-secret');
   await page.getByRole('button', { name: 'Подтвердить' }).tap();
@@ -85,28 +86,28 @@ test('registration survives reloads and a lost response, and returns to the invi
   expect(JSON.stringify(await page.evaluate(() => ({ ...sessionStorage })))).not.toContain('oleg-secret');
   await page.reload();
   await expect(page.getByText('Номер подтверждён')).toBeVisible();
-  await expect(name).toHaveValue('Олег');
+  await expect(nameField).toHaveValue('Олег');
   await page.getByPlaceholder('Пароль', { exact: true }).last().fill('oleg-secret');
   await page.getByPlaceholder('Повторите пароль').fill('oleg-secret');
 
-  const register = page.getByRole('button', { name: 'Зарегистрироваться' });
+  const registerButton = page.getByRole('button', { name: 'Зарегистрироваться' });
   await page.route(
     '**/auth/activate-invite',
     (route) => route.fulfill({ status: 400, json: { message: 'email_not_verified' } }),
     { times: 1 },
   );
-  await register.tap();
+  await registerButton.tap();
   await expect(page.getByText('Подтверждение email устарело — запросите новый код')).toBeVisible();
   await expect(page.getByPlaceholder('Ваш email')).toHaveValue(email);
-  await moveClock(baseURL, 61_000); // no second mail is sent before that
+  await moveClock(baseURL, 61_000); // the server sends at most one mail a minute
   await confirmEmail();
-  await expect(name).toHaveValue('Олег');
+  await expect(nameField).toHaveValue('Олег');
   await page.getByPlaceholder('Пароль', { exact: true }).last().fill('oleg-secret');
   await page.getByPlaceholder('Повторите пароль').fill('oleg-secret');
   await dropResponse(page, '**/auth/activate-invite', 2);
-  await register.tap();
+  await registerButton.tap();
   await expect(page.getByText(/^Проблема с сетью/)).toBeVisible();
-  await register.tap();
+  await registerButton.tap();
   await expect(page.getByRole('button', { name: 'Вступить' })).toBeVisible();
   expect(JSON.stringify(await page.evaluate(() => ({ ...sessionStorage })))).not.toContain(email);
 });

@@ -71,7 +71,7 @@ test('an unfinished poll survives rotating the phone, and can then be sent', asy
 test('a voice recording continues when the width of the window changes', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   const pauseButton = (page: Page) => button(page, 'Приостановить запись');
-  const rotations: [Page, typeof PORTRAIT, Page][] = [
+  const rotations: [speaker: Page, size: typeof PORTRAIT, listener: Page][] = [
     [marina, LANDSCAPE, igor],
     [igor, PORTRAIT, marina],
   ];
@@ -159,12 +159,15 @@ test('a chat with new messages keeps its scroll position when the phone is rotat
   const readFirstInView = () =>
     log(marina)
       .getByText(/^Новость \d+$/)
-      .evaluateAll((texts) => texts.find((text) => text.getBoundingClientRect().top > 80)?.textContent);
-  const first = await waitUntilStable(readFirstInView);
+      .evaluateAll((messages) => {
+        const headerBottom = 80;
+        return messages.find((message) => message.getBoundingClientRect().top > headerBottom)?.textContent;
+      });
+  const firstInView = await waitUntilStable(readFirstInView);
   await rotate(marina, LANDSCAPE);
   await waitUntilStable(readFirstInView);
   await expect(marina.getByText('Непрочитанные сообщения')).not.toBeInViewport();
-  await expect(log(marina).getByText(first!, { exact: true })).toBeInViewport();
+  await expect(log(marina).getByText(firstInView!, { exact: true })).toBeInViewport();
 });
 
 test('a settings page stays open when the phone is rotated', async ({ browser, baseURL }) => {

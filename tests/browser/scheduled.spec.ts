@@ -25,6 +25,7 @@ test('a suggested time stays selected, even if the minute wheel passes the full 
   await openScheduleSheet(marina, 'Пора!');
   const minutes = marina.getByRole('slider', { name: 'Минуты' });
   await minutes.focus();
+  // From 50, the wheel takes the shorter way to 0, past the full hour.
   for (let minute = Number(await minutes.getAttribute('aria-valuetext')); minute < 50; minute += 1) {
     await marina.keyboard.press('ArrowDown');
   }
@@ -61,7 +62,7 @@ test('a scheduled message is sent once, on time, and disappears from the list', 
   const summary = await callApi<{ countsByConversation: object }>('GET', '/scheduled-messages/summary');
   const path = `/conversations/${Object.keys(summary.countsByConversation)[0]}/scheduled-messages`;
   const { scheduled } = await callApi<{ scheduled: { id: string }[] }>('GET', path);
-  const { now } = await moveClock(baseURL, 0);
+  const { now } = await moveClock(baseURL, 0); // only reads the server's clock
   const earlierTime = new Date(Date.parse(now) + 90_000).toISOString();
   await callApi('PATCH', `${path}/${scheduled[0]!.id}`, { trigger: 'AT_TIME', scheduledAt: earlierTime });
 

@@ -14,10 +14,10 @@ test('a song plays from its middle while it is still downloading', async ({ page
   await page.waitForFunction(() => navigator.serviceWorker.controller);
 
   // Only the ranges that players request arrive, never the whole file.
-  let heldRequests = 0;
+  let heldRequestCount = 0;
   await page.context().route(/\/storage\//, (route) => {
     if (route.request().headers().range) return route.continue();
-    heldRequests += 1;
+    heldRequestCount += 1;
   });
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
   await page.getByRole('button', { name: 'Слушать: Тишина' }).click();
@@ -27,5 +27,5 @@ test('a song plays from its middle while it is still downloading', async ({ page
   await expect.poll(readPosition).toBeGreaterThan(0);
   await seekSlider.click(); // jumps to the middle
   await expect.poll(readPosition).toBeGreaterThan(SECONDS / 2 + 1);
-  expect(heldRequests).toBeGreaterThan(0); // the download restarts after it has paused for a player
+  expect(heldRequestCount).toBeGreaterThan(0); // the download restarts after it has paused for a player
 });

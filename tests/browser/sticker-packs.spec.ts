@@ -75,17 +75,17 @@ test('an unfinished sticker is not discarded without confirmation', async ({ bro
     mimeType: 'image/png',
     buffer: await drawPhoto(marina),
   });
-  const title = marina.getByPlaceholder('Название набора');
-  await title.fill('Пожар');
+  const titleField = marina.getByPlaceholder('Название набора');
+  await titleField.fill('Пожар');
   const leavePrompt = marina.getByText('Выйти без сохранения?');
   await marina.getByRole('button', { name: 'Назад' }).last().click();
   await expect(leavePrompt).toBeVisible();
   await marina.getByRole('button', { name: 'Отмена' }).click();
   await expect(leavePrompt).toHaveCount(0);
-  await expect(title).toHaveValue('Пожар');
+  await expect(titleField).toHaveValue('Пожар');
 
   await marina.goBack();
   await marina.getByRole('button', { name: 'Выйти', exact: true }).click();
-  await expect(title).toHaveCount(0);
+  await expect(titleField).toHaveCount(0);
   await expect(composer(marina)).toBeVisible();
 });

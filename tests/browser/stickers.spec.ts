@@ -58,7 +58,7 @@ test('an animated sticker plays, even offline if it has played before', async ({
 /** Counts the frames drawn for all stickers within 300 ms. */
 async function countDrawnFrames(page: Page): Promise<number> {
   const playerWorkers = page.workers().filter((worker) => worker.url().endsWith('/lottie-worker.js'));
-  const frames = playerWorkers.map((worker) =>
+  const frameCounts = playerWorkers.map((worker) =>
     worker.evaluate(async () => {
       const { requestAnimationFrame } = globalThis;
       let frameCount = 0;
@@ -71,7 +71,7 @@ async function countDrawnFrames(page: Page): Promise<number> {
       return frameCount;
     }),
   );
-  return (await Promise.all(frames)).reduce((sum, frameCount) => sum + frameCount, 0);
+  return (await Promise.all(frameCounts)).reduce((sum, frameCount) => sum + frameCount, 0);
 }
 
 test('an animated sticker pauses while it is scrolled out of view', async ({ page, baseURL }) => {
@@ -98,13 +98,13 @@ test('an animated image plays, and a static one is drawn at its display size', a
   const { id } = await callApiAs<Pack>(baseURL, marina.username, 'POST', '/stickers/packs', {
     title: 'Мой набор',
   });
-  const add = (file: string) =>
+  const addSticker = (file: string) =>
     callApiAs<Sticker>(baseURL, marina.username, 'POST', `/stickers/packs/${id}/stickers`, {
       emojis: '🔥',
       image: readFileSync(file, 'base64'),
     });
-  const animatedSticker = await add('assets/reactions/animated/1f525-menu.webp');
-  const staticSticker = await add('server/demo/animated/stickers/1-1.webp');
+  const animatedSticker = await addSticker('assets/reactions/animated/1f525-menu.webp');
+  const staticSticker = await addSticker('server/demo/animated/stickers/1-1.webp');
   const messages = [animatedSticker, staticSticker].map((sticker) => formatStickerMessage(baseURL, sticker));
   await sendMessagesAs(baseURL, marina.username, igor.username, messages);
 

@@ -30,6 +30,7 @@ test('Enter and Tab complete a mention, but Enter sends one that is typed in ful
     rows.map((row) => /@\S+/.exec(row.textContent)![0]),
   );
   await page.keyboard.press('Enter');
+  // Selects the second suggestion: the selection stops at the end of the list.
   await type('@вет', 'ArrowDown', 'ArrowDown', 'ArrowUp', 'ArrowDown', 'Tab');
   await expect(composer(page)).toHaveText(`${mentions.join(' ')} `);
 

@@ -17,7 +17,7 @@ import {
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-const numbered = (from: number, to: number) =>
+const numberedTexts = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, index) => `Сообщение ${from + index}`);
 
 /** Signs in as a new user, who has a chat with `count` messages from another user. */
@@ -30,7 +30,7 @@ async function openWindowWithChat(
   const { baseURL } = test.info().project.use;
   const [reader, writer] = await Promise.all([createUser(baseURL), createUser(baseURL)]);
   const write = (texts: string[]) => sendMessagesAs(baseURL, writer.username, reader.username, texts);
-  await write(numbered(1, count));
+  await write(numberedTexts(1, count));
   const page = await openWindow(browser, options);
   await prepare(page);
   await signIn(page, reader.email, reader.password);
@@ -92,7 +92,7 @@ test('a chat opens at its first unread message, and only messages that were seen
   await page.getByRole('button', { name: 'Назад' }).click();
   await expect(chat.getByLabel(/^Непрочитанных/)).toHaveCount(0);
 
-  await write(numbered(151, 160));
+  await write(numberedTexts(151, 160));
   await expect(chat).toContainText('Сообщение 160');
   await chat.click();
   const firstUnread = log(page).locator('[data-index]').filter({ hasText: 'Непрочитанные сообщения' });
@@ -101,7 +101,7 @@ test('a chat opens at its first unread message, and only messages that were seen
 
 test('the first unread message is below the player of a song, not behind it', async ({ page, baseURL }) => {
   const { igor, marina } = await createFriends(baseURL);
-  await sendMessagesAs(baseURL, igor.username, marina.username, numbered(1, 30));
+  await sendMessagesAs(baseURL, igor.username, marina.username, numberedTexts(1, 30));
   await sendSong(baseURL, igor.username, marina.userId, { name: 'Тишина.wav', seconds: 60 });
   await signIn(page, marina.email, marina.password);
   const chat = chatRow(page, 'Игорь Соколов');
@@ -114,7 +114,7 @@ test('the first unread message is below the player of a song, not behind it', as
     await expect(player).toBeVisible({ timeout: 2000 });
   }).toPass();
   await page.getByRole('button', { name: 'Назад' }).click();
-  await sendMessagesAs(baseURL, igor.username, marina.username, numbered(31, 60));
+  await sendMessagesAs(baseURL, igor.username, marina.username, numberedTexts(31, 60));
   await expect(chat).toContainText('Сообщение 60');
   await chat.click();
   await expect(page.getByText('Непрочитанные сообщения')).toBeInViewport();
@@ -142,10 +142,10 @@ test('a chat opens at its first new message even if the chat list has missed it,
   const { page, chat, write } = await openWindowWithChat(browser, 30, {}, async (reader) => {
     await reader.routeWebSocket(/\/ws/, (socket) => {
       const server = socket.connectToServer();
-      // Only drops events: the connection itself stays alive.
-      server.onMessage(
-        (message) => !(dropsEvents && String(message).startsWith('42')) && socket.send(message),
-      );
+      server.onMessage((message) => {
+        const isEvent = String(message).startsWith('42'); // other messages keep the connection alive
+        if (!(dropsEvents && isEvent)) socket.send(message);
+      });
     });
   });
   await chat.click();
@@ -159,7 +159,7 @@ test('a chat opens at its first new message even if the chat list has missed it,
   await page.getByRole('button', { name: 'Назад' }).click();
 
   dropsEvents = true;
-  await write(numbered(31, 90));
+  await write(numberedTexts(31, 90));
   await page.waitForTimeout(800); // an earlier click would count as the second half of a double click
   await page.route(/\/messages\?/, async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 1000));
@@ -175,19 +175,19 @@ test('a chat opens at its first new message even if the chat list has missed it,
   await expect(downButton(page)).toHaveAccessibleName(/новых: [45]\d/); // messages that were seen count as read
   dropsEvents = false;
   await page.goto('/chats');
-  await expect(chat).toContainText(/(4|5)\d$/);
+  await expect(chat).toContainText(/[45]\d$/);
 });
 
 test('new messages stay unread while a link to an old one loads slowly', async ({ page, baseURL }) => {
   const { igor, marina } = await createFriends(baseURL);
   const write = (texts: string[]) => sendMessagesAs(baseURL, marina.username, igor.username, texts);
   const oldId = await write(['Старое слово']);
-  const messageId = await write(numbered(1, 120));
+  const messageId = await write(numberedTexts(1, 120));
   await signIn(page, igor.email, igor.password);
   const chat = chatRow(page, 'Марина Ветрова');
   const chatId = (await chat.getAttribute('id'))!.replace('chat-row-', '');
   await callApiAs(baseURL, igor.username, 'POST', `/conversations/${chatId}/read`, { messageId });
-  await write(numbered(121, 140));
+  await write(numberedTexts(121, 140));
   await expect(chat.getByText('20', { exact: true })).toBeVisible();
   await page.route(/aroundMessageId/, async (route) => {
     await page.waitForTimeout(1500);
@@ -233,11 +233,11 @@ test('loading older messages of the same day does not move the ones in view', as
     await page.mouse.wheel(0, -100_000);
     await expect(log(page).locator('[data-index="0"]')).toBeInViewport({ timeout: 500 });
   }).toPass();
-  const [top] = await listInView(page);
-  const text = `Сообщение ${top!.number}`;
-  const before = await getTextBox(text);
-  await expect(log(page).getByText(`Сообщение ${top!.number - 1}`, { exact: true })).toBeAttached();
-  expect(await waitUntilStable(() => getTextBox(text))).toEqual(before);
+  const [topRow] = await listInView(page);
+  const text = `Сообщение ${topRow!.number}`;
+  const originalBox = await getTextBox(text);
+  await expect(log(page).getByText(`Сообщение ${topRow!.number - 1}`, { exact: true })).toBeAttached();
+  expect(await waitUntilStable(() => getTextBox(text))).toEqual(originalBox);
 });
 
 test('incoming messages do not scroll a chat that is scrolled up, but sending one scrolls it to the end', async ({
@@ -249,10 +249,10 @@ test('incoming messages do not scroll a chat that is scrolled up, but sending on
   await write(['Сообщение 61']);
   await expect(log(page).getByText('Сообщение 61')).toBeInViewport();
 
-  const before = await scroll(page, -1500);
-  await write(numbered(62, 64));
+  const originalView = await scroll(page, -1500);
+  await write(numberedTexts(62, 64));
   await expect(downButton(page)).toHaveAccessibleName(/новых: 3/);
-  expect(await listInView(page)).toEqual(before);
+  expect(await listInView(page)).toEqual(originalView);
 
   await send(page, 'Своё');
   await expect(log(page).getByText('Своё')).toBeInViewport();
@@ -271,8 +271,8 @@ test('the scroll position survives a reload, switching chats and resizing the wi
   const { page, chat } = await openWindowWithChat(browser, 120, WIDE);
   await chat.click();
   await goToEnd(page);
-  const [top] = await scroll(page, -3000);
-  const expectSamePosition = () => expect.poll(async () => (await listInView(page))[0]).toEqual(top);
+  const [topRow] = await scroll(page, -3000);
+  const expectSamePosition = () => expect.poll(async () => (await listInView(page))[0]).toEqual(topRow);
 
   await page.getByRole('button', { name: 'Закрыть чат' }).click();
   await chat.click();
@@ -292,14 +292,14 @@ test('after a change of time zone, an open chat keeps its position and shows loc
   const { page, chat } = await openWindowWithChat(browser, 60, WIDE);
   await chat.click();
   await goToEnd(page);
-  const [top] = await scroll(page, -1000);
-  const times = [log(page), chat].map((container) => container.getByText(/^\d\d:\d\d$/).last());
-  const before = await Promise.all(times.map((time) => time.innerText()));
+  const [topRow] = await scroll(page, -1000);
+  const timeLabels = [log(page), chat].map((container) => container.getByText(/^\d\d:\d\d$/).last());
+  const originalTimes = await Promise.all(timeLabels.map((time) => time.innerText()));
   const cdpSession = await page.context().newCDPSession(page);
   await cdpSession.send('Emulation.setTimezoneOverride', { timezoneId: 'Asia/Kathmandu' });
   await setVisibility(page, 'visible');
-  for (const [index, time] of times.entries()) await expect(time).not.toHaveText(before[index]!);
-  await expect.poll(async () => (await listInView(page))[0]).toEqual(top);
+  for (const [index, time] of timeLabels.entries()) await expect(time).not.toHaveText(originalTimes[index]!);
+  await expect.poll(async () => (await listInView(page))[0]).toEqual(topRow);
 });
 
 test('a page with an open chat closes without a prompt', async ({ browser }) => {
@@ -363,11 +363,12 @@ for (const [screen, options] of [
             row.getBoundingClientRect().top,
           ]),
         );
-      const before = readRowPositions();
+      const originalPositions = readRowPositions();
       const moves = new Set<string>();
       while (element.querySelector('[aria-label="Отправляется"]')) {
         for (const [text, top] of readRowPositions()) {
-          if (before.get(text) !== top) moves.add(`${text}: ${before.get(text)} → ${top}`);
+          if (originalPositions.get(text) !== top)
+            moves.add(`${text}: ${originalPositions.get(text)} → ${top}`);
         }
         await new Promise(requestAnimationFrame);
       }
@@ -386,7 +387,7 @@ test('tapping the quote in a reply scrolls to the quoted message, even if it is 
   const write = (texts: string[], replyToMessageId?: string) =>
     sendMessagesAs(baseURL, writer.username, reader.username, texts, { replyToMessageId });
   const questionId = await write(['Кто возьмёт палатку?']);
-  await write(numbered(1, 300));
+  await write(numberedTexts(1, 300));
   await write(['Я возьму'], questionId);
   const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
   await signIn(page, reader.email, reader.password);
@@ -404,29 +405,31 @@ test('reactions count as seen once the user views them, and their button does no
 }) => {
   const { igor, marina } = await createFriends(baseURL);
   const write = (texts: string[]) => sendMessagesAs(baseURL, igor.username, marina.username, texts);
-  const first = await write(['Сообщение 0']);
-  const newest = await write(numbered(1, 30));
+  const firstId = await write(['Сообщение 0']);
+  const newestId = await write(numberedTexts(1, 30));
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   const chat = chatRow(page, 'Марина Ветрова');
   await chat.click();
   await downButton(page).click();
-  const end = log(page).getByRole('article').filter({ hasText: 'Сообщение 30' });
-  await expect(end).toBeInViewport();
+  const newestMessage = log(page).getByRole('article').filter({ hasText: 'Сообщение 30' });
+  await expect(newestMessage).toBeInViewport();
 
   const path = `/conversations/${(await chat.getAttribute('id'))!.replace('chat-row-', '')}/messages`;
   const react = (id: string) =>
     callApiAs(baseURL, marina.username, 'PUT', `${path}/${id}/reactions`, { emoji: '🔥' });
-  await react(first);
+  await react(firstId);
   const reactionsButton = page.getByRole('button', { name: /К новым реакциям/ });
   await expect(reactionsButton).toBeVisible();
-  const bottom = (box: { y: number; height: number } | null) => box!.y + box!.height;
-  await expect
-    .poll(async () => bottom(await end.boundingBox()) - (await reactionsButton.boundingBox())!.y)
-    .toBeLessThanOrEqual(0);
+  const measureOverlap = async () => {
+    const messageBox = (await newestMessage.boundingBox())!;
+    const buttonBox = (await reactionsButton.boundingBox())!;
+    return messageBox.y + messageBox.height - buttonBox.y;
+  };
+  await expect.poll(measureOverlap).toBeLessThanOrEqual(0);
 
   await page.evaluate(() => Object.assign(document, { hasFocus: () => false }));
-  await react(newest);
+  await react(newestId);
   await expect(reactionsButton).toHaveAccessibleName('К новым реакциям, новых: 2');
   await page.evaluate(() => {
     Object.assign(document, { hasFocus: () => true });
@@ -440,14 +443,14 @@ test('clicking a pinned message while the chat is still loading scrolls to it', 
   baseURL,
 }) => {
   const { igor, marina, groupId } = await createGroup(baseURL);
-  const pinned = await sendMessagesAs(baseURL, igor.username, groupId, [
-    ...numbered(1, 40),
+  const pinnedId = await sendMessagesAs(baseURL, igor.username, groupId, [
+    ...numberedTexts(1, 40),
     'Сбор у вокзала',
   ]);
-  await sendMessagesAs(baseURL, igor.username, groupId, numbered(41, 80));
-  const chat = `/conversations/${groupId}`;
-  await callApiAs(baseURL, igor.username, 'POST', `${chat}/pin`, { messageId: pinned });
-  await callApiAs(baseURL, igor.username, 'PATCH', `${chat}/metadata`, {
+  await sendMessagesAs(baseURL, igor.username, groupId, numberedTexts(41, 80));
+  const chatPath = `/conversations/${groupId}`;
+  await callApiAs(baseURL, igor.username, 'POST', `${chatPath}/pin`, { messageId: pinnedId });
+  await callApiAs(baseURL, igor.username, 'PATCH', `${chatPath}/metadata`, {
     titleCiphertext: groupStub(groupId, 1, 'Поход'),
     metadataCryptoFormat: 'STUB_V1',
   });

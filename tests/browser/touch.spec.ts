@@ -33,9 +33,9 @@ test('dragging scrolls the messages, and swiping one sideways replies to it', as
   const log = page.getByRole('log');
   await expect(log).toContainText('Сообщение 1');
   const getScrollTop = () => log.evaluate((element) => element.scrollTop);
-  const before = await getScrollTop();
+  const originalScrollTop = await getScrollTop();
   await touch.swipe({ x: 200, y: 600 }, { x: 200, y: 300 });
-  await expect.poll(getScrollTop).toBeGreaterThan(before + 200);
+  await expect.poll(getScrollTop).toBeGreaterThan(originalScrollTop + 200);
 
   await touch.swipe({ x: 300, y: 400 }, { x: 120, y: 404 });
   await expect(page.getByRole('button', { name: 'Не отвечать' })).toBeVisible();
@@ -67,10 +67,10 @@ test('messages follow the finger while older ones load, and keep their position 
   await chatRow(page, friend.displayName).tap();
   const message = page.getByRole('log').getByText('Сообщение 52', { exact: true });
   const getMessageTop = async () => Math.round((await message.boundingBox())!.y);
-  const before = await waitUntilStable(getMessageTop);
+  const originalTop = await waitUntilStable(getMessageTop);
   await (await createFinger(page)).swipe({ x: 200, y: 250 }, { x: 200, y: 550 });
   const stableTop = await waitUntilStable(getMessageTop);
-  expect(stableTop - before).toBeGreaterThan(250);
+  expect(stableTop - originalTop).toBeGreaterThan(250);
 
   await page.getByRole('button', { name: friend.displayName }).last().tap();
   await expect(page.getByText('Медиа')).toBeVisible();
@@ -138,10 +138,10 @@ test('scrolling the storage page across its sliders changes no limit; tapping or
     const { x, y, width, height } = (await slider.boundingBox())!;
     return { x: x + width * fraction, y: y + height / 2 };
   };
-  const before = await pointAt(0.05);
-  await touch.swipe(before, { x: before.x, y: before.y - 200 });
+  const start = await pointAt(0.05);
+  await touch.swipe(start, { x: start.x, y: start.y - 200 });
   await waitUntilStable(() => pointAt(0.05));
-  await touch.swipe(await pointAt(0.05), { x: before.x, y: before.y + 100 });
+  await touch.swipe(await pointAt(0.05), { x: start.x, y: start.y + 100 });
   await expect(slider).toHaveAttribute('aria-valuetext', 'Никогда');
 
   await slider.scrollIntoViewIfNeeded();

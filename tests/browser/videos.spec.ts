@@ -22,7 +22,7 @@ test('a video can be played from its middle during the download, then saved and 
   await signIn(page, igor.email, igor.password);
   await page.waitForFunction(() => navigator.serviceWorker.controller);
 
-  // Holds back the file as a whole: players request ranges.
+  // Holds back the download of the whole file, but not the ranges that players request.
   const heldRoutes: Route[] = [];
   await page.context().route(/\/storage\//, (route) => {
     if (route.request().headers().range) return route.continue();

@@ -57,8 +57,9 @@ async function resetWindow(page: Page) {
   for (const event of ['dialog', 'request', 'pageerror']) page.removeAllListeners(event);
   const acceptDialog = (dialog: Dialog) => dialog.accept();
   page.on('dialog', acceptDialog);
+  const otherPages = context.pages().filter((otherPage) => otherPage !== page);
   await Promise.all([
-    ...context.pages().map((otherPage) => otherPage === page || otherPage.close()),
+    ...otherPages.map((otherPage) => otherPage.close()),
     page.unrouteAll({ behavior: 'ignoreErrors' }),
     context.unrouteAll({ behavior: 'ignoreErrors' }),
     context.setOffline(false),
@@ -80,8 +81,9 @@ export async function closeWindows(browser: Browser, hasPassed: boolean) {
     [...idleWindows.values(), windowsToReset.map(([page]) => page)].flat().map((page) => page.context()),
   );
   reusableWindows.clear();
+  const otherContexts = browser.contexts().filter((context) => !reusableContexts.has(context));
   await Promise.all([
-    ...browser.contexts().map((context) => reusableContexts.has(context) || context.close()),
+    ...otherContexts.map((context) => context.close()),
     ...windowsToReset.map(async ([page, optionsKey]) => {
       try {
         await resetWindow(page);

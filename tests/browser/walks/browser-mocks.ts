@@ -30,13 +30,13 @@ export function mockBrowser(name: string) {
     static permission = 'granted';
     onclick?: () => void;
     onclose?: () => void;
-    #shown: BrowserState['notifications'][number];
+    #entry: BrowserState['notifications'][number];
     constructor(_title: string, { body }: NotificationOptions) {
-      this.#shown = { text: body ?? '', click: () => this.onclick?.() };
-      state.notifications.push(this.#shown);
+      this.#entry = { text: body ?? '', click: () => this.onclick?.() };
+      state.notifications.push(this.#entry);
     }
     close() {
-      state.notifications = state.notifications.filter((shown) => shown !== this.#shown);
+      state.notifications = state.notifications.filter((other) => other !== this.#entry);
       this.onclose?.();
     }
   }
@@ -56,12 +56,14 @@ export const setForeground = (page: Page, isForeground: boolean, notificationTex
   page.evaluate(
     ([name, isInFront, clickedText]) => {
       const state = (window as unknown as Record<string, BrowserState>)[name]!;
-      const clicked = state.notifications.findLast(({ text }) => clickedText && text.includes(clickedText));
+      const notification = state.notifications.findLast(
+        ({ text }) => clickedText && text.includes(clickedText),
+      );
       state.isForeground = isInFront;
       document.dispatchEvent(new Event('visibilitychange'));
       dispatchEvent(new Event(isInFront ? 'focus' : 'blur'));
-      clicked?.click();
-      return clicked !== undefined;
+      notification?.click();
+      return notification !== undefined;
     },
     [BROWSER_STATE, isForeground, notificationText] as const,
   );

@@ -74,9 +74,10 @@ interface DisplayedCounts {
 /** Reads the unread counts that a device displays. */
 const readDisplayedCounts = async (device: Device, chats: Chat[]): Promise<DisplayedCounts> => {
   const { badge } = await readBrowserState(device.page);
-  const shown = await device.page.evaluate(
+  const countsInPage = await device.page.evaluate(
     ({ chats, topic }) => {
-      const count = (element: Element | null | undefined) =>
+      /** Returns the unread count at the end of an accessible name. */
+      const readCount = (element: Element | null | undefined) =>
         Number(/\d+$/.exec(element?.getAttribute('aria-label') ?? '')?.[0] ?? 0);
       const isInView = (row: HTMLElement | null) => {
         const { x = 0, y = 0 } = row?.getBoundingClientRect() ?? {};
@@ -84,14 +85,16 @@ const readDisplayedCounts = async (device: Device, chats: Chat[]): Promise<Displ
       };
       const rows = chats.map((id) => {
         const row = document.getElementById(`chat-row-${id}`);
-        return [id, isInView(row) ? count(row!.querySelector('[aria-label^="Непрочитанных"]')) : null];
+        return [id, isInView(row) ? readCount(row!.querySelector('[aria-label^="Непрочитанных"]')) : null];
       });
       const buttons = [...document.querySelectorAll('[aria-label^="К последнему сообщению"]')];
       const scrollButton = buttons.findLast((button) => button.checkVisibility()); // another chat may be below
-      const commentCounts = [...document.querySelectorAll('[role=log] [role=button]')]
-        .filter((button) => button.checkVisibility())
-        .map(({ textContent }) => /\d+ комментари[ейвя]+(\d*)(\+?)/.exec(textContent))
-        .findLast(Boolean);
+      // The unread count follows directly, as in «120 комментариев99+».
+      const [, unreadComments, plusSign] =
+        [...document.querySelectorAll('[role=log] [role=button]')]
+          .filter((button) => button.checkVisibility())
+          .map(({ textContent }) => /\d+ комментари[ейвя]+(\d*)(\+?)/.exec(textContent))
+          .findLast((match) => match !== null) ?? [];
       const tabLists = [...document.querySelectorAll('[role=tablist]')];
       const topicTabs = tabLists.findLast(
         (element) => element.checkVisibility() && element.textContent.includes(topic),
@@ -99,16 +102,16 @@ const readDisplayedCounts = async (device: Device, chats: Chat[]): Promise<Displ
       const tabs = [...(topicTabs?.querySelectorAll('[role=tab]') ?? [])];
       return {
         rows: Object.fromEntries(rows),
-        scrollButton: scrollButton ? count(scrollButton) : null,
-        comments: commentCounts && !commentCounts[2] ? Number(commentCounts[1]) : null,
+        scrollButton: scrollButton ? readCount(scrollButton) : null,
+        comments: unreadComments === undefined || plusSign ? null : Number(unreadComments),
         topics: Object.fromEntries(
-          tabs.map((tab) => [tab.getAttribute('aria-label')!.split(',')[0]!, count(tab)]),
+          tabs.map((tab) => [tab.getAttribute('aria-label')!.split(',')[0]!, readCount(tab)]),
         ),
       };
     },
     { chats: chats.map(({ chatId }) => chatId), topic: NO_TOPIC },
   );
-  return { badge, ...shown };
+  return { badge, ...countsInPage };
 };
 
 const listUnread = ({ messages, lastReadSequence }: Chat) =>
@@ -120,8 +123,9 @@ async function checkServer(world: World, devices: Device[], chat: Chat): Promise
   chat.lastReadSequence = lastReadSequence;
   const wronglyRead = findWronglyRead(chat, lastReadSequence, devices);
   const unreadMessages = listUnread(chat);
-  const firstUnseen = unreadMessages.findIndex(({ number }) => !world.seen.has(number));
-  const wronglyUnread = unreadMessages.slice(0, firstUnseen === -1 ? unreadMessages.length : firstUnseen);
+  // The server only stores up to where a chat was read: messages after an unseen one stay unread, too.
+  const firstUnseenIndex = unreadMessages.findIndex(({ number }) => !world.seen.has(number));
+  const wronglyUnread = firstUnseenIndex === -1 ? unreadMessages : unreadMessages.slice(0, firstUnseenIndex);
   return [
     wronglyRead.length > 0 &&
       `${chat.name}: count as read although no one has seen them: ${formatMessages(wronglyRead)}`,
@@ -148,8 +152,8 @@ async function checkDevice(world: World, device: Device, badgeCount: number): Pr
   for (const chat of world.chats) {
     const unreadMessages = listUnread(chat);
     // For a reader who has never read any comments, the post only shows their total.
-    const atPost = chat.lastReadSequence > 0 ? comments : null;
-    const displayed = chat.post ? atPost : rows[chat.chatId]!;
+    const countAtPost = chat.lastReadSequence > 0 ? comments : null;
+    const displayed = chat.post ? countAtPost : rows[chat.chatId]!;
     checkCount(
       `${chat.name}: the ${chat.post ? 'post' : 'list'}`,
       displayed,
@@ -170,7 +174,7 @@ async function checkDevice(world: World, device: Device, badgeCount: number): Pr
   const unseenBelow = displayedMessages.filter(
     (message) => message.sequence > lastVisibleSequence && isUnseen(message),
   );
-  // Topics only count the messages that are loaded. Without a scroll button, those are the newest ones.
+  // Topics only count the messages that are loaded.
   const areAllLoaded = chat.messages.length <= PAGE_SIZE;
   const areAllCounted = device.topic === ALL_TOPICS || areAllLoaded;
   checkCount(
@@ -184,6 +188,7 @@ async function checkDevice(world: World, device: Device, badgeCount: number): Pr
       `${chat.name}: the ${device.name} has no button that scrolls down to ${formatMessages(unseenBelow)}`,
     );
   }
+  // Without a scroll button, the chat is at its end.
   const areNewestLoaded = scrollButton === null || (areAllLoaded && unreadMessages.length <= LOADED_BELOW);
   const unseenLoaded = areNewestLoaded ? chat.messages.slice(-PAGE_SIZE / 2).filter(isUnseen) : [];
   for (const [topic, displayed] of Object.entries(topics)) {

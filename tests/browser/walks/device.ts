@@ -58,7 +58,7 @@ export class Device {
   readonly glimpsed = new Set<number>();
   /** Runs when the reader has clicked something that leads to a message, before it is in view. */
   onNavigationStarted: (() => Promise<unknown>) | null = null;
-  /** Messages above the position at which the chat was opened from the list. */
+  /** Numbers of messages too far up for the search for the first unread one when the chat was opened. */
   #aboveSearchedPart = new Set<number>();
   swipe!: Awaited<ReturnType<typeof createFinger>>['swipe'];
 
@@ -103,15 +103,20 @@ export class Device {
     const [message] = this.#findMessages([number]);
     if (!message) return;
     const { chat, sequence } = message;
-    const firstPassed = Math.min(...this.#findMessages(passedNumbers).map((passed) => passed.sequence));
-    const upToHere = chat.messages.filter((other) => canBeUnread(other) && other.sequence <= sequence);
-    const beforePassed = upToHere.findLast((other) => other.sequence < firstPassed);
-    if (beforePassed && this.#aboveSearchedPart.has(beforePassed.number)) {
-      for (const other of upToHere) this.#world.seen.add(other.number);
+    const firstPassedSequence = Math.min(
+      ...this.#findMessages(passedNumbers).map((passed) => passed.sequence),
+    );
+    const messagesUpToHere = chat.messages.filter(
+      (other) => canBeUnread(other) && other.sequence <= sequence,
+    );
+    const messageBeforePassed = messagesUpToHere.findLast((other) => other.sequence < firstPassedSequence);
+    // Everything above the searched part counts as read, and so do the messages between that and this one.
+    if (messageBeforePassed && this.#aboveSearchedPart.has(messageBeforePassed.number)) {
+      for (const other of messagesUpToHere) this.#world.seen.add(other.number);
     }
-    if (this.#isUnread(beforePassed)) return;
-    for (const other of this.#filterByTopic(upToHere)) {
-      if (other.sequence >= firstPassed) this.#world.seen.add(other.number);
+    if (this.#isUnread(messageBeforePassed)) return;
+    for (const other of this.#filterByTopic(messagesUpToHere)) {
+      if (other.sequence >= firstPassedSequence) this.#world.seen.add(other.number);
     }
   }
 
@@ -127,14 +132,16 @@ export class Device {
 
   /**
    * Records that the reader has marked these messages as read, whether they have seen them or not. Those with
-   * a higher number than `newest` might not have reached the device yet.
+   * a higher number than `newestNumber` might not have reached the device yet.
    */
-  markAllRead(messages: Message[], newest = Number.POSITIVE_INFINITY) {
+  markAllRead(messages: Message[], newestNumber = Number.POSITIVE_INFINITY) {
     for (const { number, sentAt, sequence, chat } of messages) {
       this.glimpsed.add(number);
-      if (number > newest) continue;
-      const before = chat.messages.findLast((other) => other.sequence < sequence && canBeUnread(other));
-      if (Date.now() - sentAt > DELIVERY_MS && !this.#isUnread(before)) this.#world.seen.add(number);
+      if (number > newestNumber) continue;
+      const previousMessage = chat.messages.findLast(
+        (other) => other.sequence < sequence && canBeUnread(other),
+      );
+      if (Date.now() - sentAt > DELIVERY_MS && !this.#isUnread(previousMessage)) this.#world.seen.add(number);
     }
   }
 
@@ -204,7 +211,7 @@ export class Device {
     return waitUntil(async () => (await this.listInView()).some((message) => message.chat === chat), ms);
   }
 
-  /** Waits until the last action has been rendered and seen, before the next one starts. */
+  /** Waits until the last action has been rendered, and updates which topic is displayed. */
   async waitForRender() {
     await this.page.evaluate(async () => {
       for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
@@ -223,7 +230,8 @@ export class Device {
   /**
    * Runs `startNavigation`, and waits until one of these messages is in view. Until then, nothing counts as
    * seen, because the reader has clicked something that leads there. The page may reload on the way. With
-   * `canReadMeanwhile`, messages on the way do count, as when a search steps through its matches.
+   * `canReadMeanwhile`, messages on the way do count, as when a search steps through its matches. Returns
+   * false after the timeout.
    */
   async navigate(
     targets: Message[],

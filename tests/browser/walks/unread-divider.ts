@@ -29,7 +29,7 @@ export const findUnread = (chat: Chat, devices: Device[]): Message[] =>
  * while this one was offline, but never above those that were read at the last check of the server.
  */
 export async function checkUnreadDivider(device: Device, devices: Device[], unread: Message[]) {
-  const others = devices.filter((other) => other !== device);
+  const otherDevices = devices.filter((other) => other !== device);
   const chat = device.chat!;
   // The first unread message of one topic is known only once those of all others have loaded.
   const areAllLoaded =
@@ -37,16 +37,17 @@ export async function checkUnreadDivider(device: Device, devices: Device[], unre
   let fault = '';
   const isDividerCorrect = async () => {
     await device.waitForRender(); // updates which topic is displayed
-    const first = device.messages.find(
-      (message) => canBeUnread(message) && unread.includes(message) && !wasInView(others, message),
+    const firstUnread = device.messages.find(
+      (message) => canBeUnread(message) && unread.includes(message) && !wasInView(otherDevices, message),
     );
-    if (!first || !(areAllLoaded || device.topic === ALL_TOPICS)) return true;
+    const isFirstUnreadKnown = areAllLoaded || device.topic === ALL_TOPICS;
+    if (!firstUnread || !isFirstUnreadKnown) return true;
     const belowDivider = await device.findMessageBelowDivider();
-    fault = `the unread divider is ${belowDivider ? `above №${belowDivider.number}` : 'not in view'} instead of above №${first.number}`;
+    fault = `the unread divider is ${belowDivider ? `above №${belowDivider.number}` : 'not in view'} instead of above №${firstUnread.number}`;
     return (
       belowDivider !== undefined &&
       belowDivider.sequence > chat.lastReadSequence &&
-      belowDivider.sequence <= first.sequence
+      belowDivider.sequence <= firstUnread.sequence
     );
   };
   if (!(await waitUntil(isDividerCorrect, DIVIDER_TIMEOUT_MS))) throw new Error(fault);

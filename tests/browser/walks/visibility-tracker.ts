@@ -70,7 +70,7 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
   const seen = new Set<number>();
   /** Since when each message has been fully in view without interruption. */
   let fullyVisibleSince = new Map<number, number>();
-  let previousView: { log: Element; rows: number[] } | null = null;
+  let previousView: { log: Element; numbers: number[] } | null = null;
   let passedNumbers = new Set<number>();
   const tracker: VisibilityTracker = {
     awaitedNumbers: JSON.parse(sessionStorage.getItem(name) ?? 'null'),
@@ -151,9 +151,9 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
     for (const { number, isFullyVisible } of rows) {
       glimpse(number);
       if (!isFullyVisible) continue;
-      const since = fullyVisibleSince.get(number) ?? now;
-      fullyVisible.set(number, since);
-      if (now - since < seenMs || seen.has(number)) continue;
+      const visibleSince = fullyVisibleSince.get(number) ?? now;
+      fullyVisible.set(number, visibleSince);
+      if (now - visibleSince < seenMs || seen.has(number)) continue;
       seen.add(number);
       sendReport({ kind: 'seen', number, passedNumbers: [...passedNumbers], tabs: readOpenTabs() });
     }
@@ -169,16 +169,18 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
       previousView = null;
       return;
     }
-    const before = previousView?.log === view.log ? previousView.rows : [];
-    const rows = view.rows.map(({ number }) => number);
-    previousView = { log: view.log, rows };
-    const hasMoved = before.join() !== rows.join();
-    const isUserScroll = before.length > 0 && now <= userScrollUntil;
+    const previousNumbers = previousView?.log === view.log ? previousView.numbers : [];
+    const numbers = view.rows.map(({ number }) => number);
+    previousView = { log: view.log, numbers };
+    const hasMoved = previousNumbers.join() !== numbers.join();
+    const isUserScroll = previousNumbers.length > 0 && now <= userScrollUntil;
     if (hasMoved && isUserScroll) userScrollUntil = Math.max(userScrollUntil, now + MOMENTUM_MS);
-    else if (before[0] !== rows[0]) passedNumbers = new Set();
+    else if (previousNumbers[0] !== numbers[0]) passedNumbers = new Set(); // not moved by the reader
     for (const { number, isFullyVisible } of view.rows) if (isFullyVisible) passedNumbers.add(number);
-    if (!hasMoved || !isUserScroll || rows.some((number) => before.includes(number))) return;
-    sendReport({ kind: 'passed', numbers: [...before, ...rows], tabs: readOpenTabs() });
+    const hasSkippedRows =
+      hasMoved && isUserScroll && !numbers.some((number) => previousNumbers.includes(number));
+    if (hasSkippedRows)
+      sendReport({ kind: 'passed', numbers: [...previousNumbers, ...numbers], tabs: readOpenTabs() });
   }
 
   // These events may replace the current view before another frame is painted.

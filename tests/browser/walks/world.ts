@@ -50,6 +50,7 @@ interface WriteOptions {
   mentionsReader?: boolean;
   /** Adds a photo above the text. */
   photo?: boolean;
+  /** Adds further lines to some of the messages. */
   random?: Random;
 }
 
@@ -57,7 +58,7 @@ const PHOTO = readFileSync('server/demo/files/noch.jpg');
 
 /** How many messages are sent in parallel. */
 const BATCH_SIZE = 16;
-/** Distance of the post with comments from the newest one. No step deletes it. */
+/** Distance of the post with comments from the newest one: so far up that no step deletes it. */
 const COMMENTED_POST_OFFSET = 30;
 
 export const TOPICS = ['Еда', 'Маршрут'];
@@ -181,11 +182,11 @@ export class World {
     const { random } = options;
     const drafts = Array.from({ length: count }, () => {
       const number = this.nextNumber();
-      const extraLines = '\nЕщё строка'.repeat(random && random.next() < 0.2 ? random.between(1, 5) : 0);
+      const extraLineCount = random && random.next() < 0.2 ? random.between(1, 5) : 0;
       const mention = options.mentionsReader ? `@${this.reader.username} ` : '';
       return {
         number,
-        text: mention + formatNumber(number) + extraLines,
+        text: mention + formatNumber(number) + '\nЕщё строка'.repeat(extraLineCount),
         writer: chat.writers[number % chat.writers.length]!,
       };
     });

@@ -7,9 +7,10 @@ import { isInChat, type Step, type StepContext } from './step.ts';
 /** On a phone, a long distance is a fling, whose momentum scrolls on. */
 async function scroll({ device }: StepContext, distance: number) {
   if (device.isPhone) {
-    const [from, to] = distance > 0 ? [600, 250] : [250, 600];
-    const options = Math.abs(distance) > 1000 ? { steps: 4, stepMs: 8 } : { steps: 8, restMs: 60 };
-    await device.swipe({ x: 120, y: from }, { x: 120, y: to }, options);
+    const [fromY, toY] = distance > 0 ? [600, 250] : [250, 600];
+    const isFling = Math.abs(distance) > 1000;
+    const options = isFling ? { steps: 4, stepMs: 8 } : { steps: 8, restMs: 60 };
+    await device.swipe({ x: 120, y: fromY }, { x: 120, y: toY }, options);
   } else {
     await device.log.hover();
     await device.page.mouse.wheel(0, distance);

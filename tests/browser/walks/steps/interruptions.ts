@@ -4,7 +4,7 @@ import { setForeground } from '../browser-mocks.ts';
 import { enterPin } from './lock.ts';
 import { isInChat, isInList, pause, type Step, writeToOpenChat } from './step.ts';
 
-const APP = 'Эхо';
+const MINI_APP_NAME = 'Эхо';
 
 /** Interruptions during which messages arrive that the reader cannot see. */
 export const INTERRUPTIONS: Step[] = [
@@ -36,7 +36,7 @@ export const INTERRUPTIONS: Step[] = [
       log('opens a mini app and minimizes it');
       await goTo(device.page, '/miniapp/echo_demo_bot');
       const startButton = device.page.getByRole('button', { name: 'Начать' });
-      const sheet = device.page.getByRole('dialog', { name: APP });
+      const sheet = device.page.getByRole('dialog', { name: MINI_APP_NAME });
       await startButton.or(sheet).first().waitFor();
       if (await startButton.isVisible()) await device.click(startButton);
       await device.click(sheet.getByRole('button', { name: 'Свернуть' }).last());
@@ -51,7 +51,7 @@ export const INTERRUPTIONS: Step[] = [
       const bar = device.button('Развернуть мини-приложение');
       if (!(await device.clickIfVisible(bar))) return;
       const minimizeButton = device.page
-        .getByRole('dialog', { name: APP })
+        .getByRole('dialog', { name: MINI_APP_NAME })
         .getByRole('button', { name: 'Свернуть' })
         .last();
       await minimizeButton.waitFor();

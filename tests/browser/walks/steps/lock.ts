@@ -7,7 +7,7 @@ import { pause, type Step, writeToOpenChat } from './step.ts';
 const PIN = '2580';
 /** The app locks after three minutes. */
 const LOCKING_MINUTES = 4;
-/** By then, the server has received what counts as read. */
+/** After this time, the server has received what counts as read. */
 const READ_REPORT_MS = 700;
 
 const lockScreen = ({ page }: Device) => page.getByRole('dialog', { name: 'Введите код' });
@@ -52,6 +52,7 @@ export const LOCK: Step[] = [
       );
       await setForeground(device.page, false);
       device.lockCount += 1;
+      // The app remembers the time of its last lock, so each absence has to end further in the future.
       await returnAfter(device.page, device.lockCount * LOCKING_MINUTES);
       await lockScreen(device).waitFor();
       await writeToOpenChat(context);

@@ -101,13 +101,15 @@ export const NAVIGATION: Step[] = [
         const { chat: previousChat, parentPost } = device;
         const isOtherChat = chat !== previousChat;
         device.setOpenChat(chat);
-        let exists = true; // it disappears once they are read on the other device
-        const click = async () => {
-          exists = await setForeground(device.page, true, text);
+        let notificationExists = true; // it disappears once its message is read on the other device
+        const clickNotification = async () => {
+          notificationExists = await setForeground(device.page, true, text);
         };
-        const hasArrived = isOtherChat ? await device.navigate(chat.messages, click) : await click();
-        if (!exists) Object.assign(device, { chat: previousChat, parentPost });
-        else if (hasArrived === false) expectArrival(false, newMessages[0]!);
+        let hasArrived = true;
+        if (isOtherChat) hasArrived = await device.navigate(chat.messages, clickNotification);
+        else await clickNotification();
+        if (notificationExists) expectArrival(hasArrived, newMessages[0]!);
+        else Object.assign(device, { chat: previousChat, parentPost });
       });
     },
   },
@@ -201,10 +203,13 @@ export const NAVIGATION: Step[] = [
       if (!(await button.isVisible())) return;
       const mentions = device.chat!.messages.filter(({ mentionsReader }) => mentionsReader);
       await navigateMaybeSlowly(context, async () => {
-        let exists = true;
-        const click = () => device.click(button, { timeout: 1000 }).catch(() => (exists = false));
-        const hasArrived = await device.navigate(mentions, click);
-        if (exists) expectArrival(hasArrived, mention!);
+        let buttonExists = true;
+        const clickButton = () =>
+          device.click(button, { timeout: 1000 }).catch(() => {
+            buttonExists = false;
+          });
+        const hasArrived = await device.navigate(mentions, clickButton);
+        if (buttonExists) expectArrival(hasArrived, mention!);
       });
     },
   },

@@ -19,8 +19,11 @@ export const OTHER_USERS: Step[] = [
     weight: 2,
     async run({ world, random, log }) {
       const chat = random.pick(world.chats);
-      const newest = chat.messages.filter((message) => !isExpired(message) && !message.isOwn).slice(-20);
-      const [message, isDeleted] = [random.pick(newest), random.next() < 0.6];
+      const newestMessages = chat.messages
+        .filter((message) => !isExpired(message) && !message.isOwn)
+        .slice(-20);
+      const message = random.pick(newestMessages);
+      const isDeleted = random.next() < 0.6;
       log(`${formatNumber(message.number)} in the ${chat.name} is ${isDeleted ? 'deleted' : 'edited'}`);
       await (isDeleted ? world.delete(message) : world.edit(message));
     },
@@ -29,7 +32,8 @@ export const OTHER_USERS: Step[] = [
     weight: 1,
     async run({ world, random, log }) {
       const chat = random.pick(world.chats.filter(({ name }) => !['channel', 'comments'].includes(name)));
-      const [count, seconds] = [random.between(1, 5), random.between(1, 4)];
+      const count = random.between(1, 5);
+      const seconds = random.between(1, 4);
       log(`${count} messages arrive in the ${chat.name} that are deleted after ${seconds} s`);
       await world.writeExpiring(chat, count, seconds);
     },

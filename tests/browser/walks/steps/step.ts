@@ -39,7 +39,10 @@ export const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve
 export const getWritableTopic = ({ device }: StepContext) =>
   device.topic === ALL_TOPICS ? NO_TOPIC : device.topic;
 
-/** Sends messages to the open chat, which the reader would see if nothing were in the way. */
+/**
+ * Sends messages that the reader would see if nothing were in the way: to the open chat, or to any chat if
+ * none is open.
+ */
 export async function writeToOpenChat(context: StepContext) {
   const { world, device, random } = context;
   await world.write(device.chat ?? random.pick(world.chats), 3, { topic: getWritableTopic(context), random });
