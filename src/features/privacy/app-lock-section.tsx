@@ -38,8 +38,8 @@ export function AppLockSection() {
     const { decoyMode, setBiometricEnabled } = useAppLockStore.getState();
     // A fingerprint unlocks the real chats, so a user behind the decoy PIN has to enter the account password.
     if (decoyMode) setPendingChange(on ? 'enable-biometrics' : 'disable-biometrics');
-    else if (!on) setBiometricEnabled(false).catch(ignoreFailure);
-    else void enableBiometrics();
+    else if (on) void enableBiometrics();
+    else setBiometricEnabled(false).catch(ignoreFailure);
   };
 
   const applyPendingChange = () => {

@@ -24,22 +24,21 @@ export function AudienceSection(props: AudienceSectionProps) {
   const { label, hint, rules, settings, saving, isLocked, onOpen } = props;
   return (
     <SettingsSection label={label} hint={hint}>
-      {rules.map((rule) => (
-        <SettingsRow
-          key={rule.field}
-          title={rule.title}
-          disabled={!settings}
-          busy={saving.has(rule.field)}
-          right={
-            !settings ? (
-              <SkeletonBar width={64} />
-            ) : saving.has(rule.field) ? null : (
-              <Audience value={settings[rule.field]} isLocked={isLocked(rule)} />
-            )
-          }
-          onPress={() => onOpen(rule)}
-        />
-      ))}
+      {rules.map((rule) => {
+        const isSaving = saving.has(rule.field);
+        const audience =
+          settings && !isSaving ? <Audience value={settings[rule.field]} isLocked={isLocked(rule)} /> : null;
+        return (
+          <SettingsRow
+            key={rule.field}
+            title={rule.title}
+            disabled={!settings}
+            busy={isSaving}
+            right={settings ? audience : <SkeletonBar width={64} />}
+            onPress={() => onOpen(rule)}
+          />
+        );
+      })}
     </SettingsSection>
   );
 }

@@ -15,9 +15,9 @@ import { SettingsRow } from '@/ui/settings-row';
 import { usePageQuery } from '@/ui/use-page-query';
 import { VerifyPasswordSheet } from './verify-password-sheet';
 
-/** Hidden until the server reports that it supports such backups. */
+/** Hidden until the server reports that it supports key backups. */
 export function KeyBackupSection() {
-  // The keys may have arrived while the devices screen was open. Their backup follows a moment later.
+  // The keys may have arrived while the devices screen was open, and are then backed up a moment later.
   const { value: status, reload } = usePageQuery('backup', getPasswordBackupStatus);
   useFocusEffect(useCallback(() => void waitForPasswordBackup().then(reload), [reload]));
   const [isPasswordSheetOpen, setPasswordSheetOpen] = useState(false);

@@ -10,8 +10,9 @@ import { useTypedDigits } from '@/ui/typed-digits';
 const KEY_SIZE = 72;
 const MIN_KEY_SIZE = 44;
 const ROW_GAP = 14;
-/** Height needed by the content above and below the keys, or only by the margins if it is beside them. */
+/** Height needed by everything above and below the keys. */
 const OTHER_CONTENT_HEIGHT = 320;
+/** Height needed by the margins, which are all that remains if the other content is beside the keys. */
 const MARGINS_HEIGHT = 48;
 const ROWS = [
   ['1', '2', '3'],
@@ -28,9 +29,10 @@ export function usePinLayout() {
   const { width, height } = useWindowDimensions();
   const isShortWindow = height < 600 && width > height;
   const availableHeight = height - (isShortWindow ? MARGINS_HEIGHT : OTHER_CONTENT_HEIGHT);
-  const size = Math.floor((availableHeight + ROW_GAP) / 4) - ROW_GAP;
-  const keySize = Math.max(MIN_KEY_SIZE, Math.min(KEY_SIZE, size));
-  return { isShortWindow, isTight: size < MIN_KEY_SIZE, keySize };
+  const rowCount = ROWS.length + 1; // the last row has the zero
+  const fittingSize = Math.floor((availableHeight + ROW_GAP) / rowCount) - ROW_GAP;
+  const keySize = Math.max(MIN_KEY_SIZE, Math.min(KEY_SIZE, fittingSize));
+  return { isShortWindow, isTight: fittingSize < MIN_KEY_SIZE, keySize };
 }
 
 interface KeypadProps {

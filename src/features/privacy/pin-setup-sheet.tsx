@@ -83,14 +83,16 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
     reset();
     onCancel();
   };
+  const skipDecoyPin = () => {
+    if (!isBusy) void save(setup.pin);
+  };
   const isSkippable = setup.step === 'decoy';
-
-  const cancelButton = (
+  const skipOrCancelButton = (
     <Button
       variant="link"
       label={isSkippable ? 'Пропустить' : 'Отмена'}
       style={styles.button}
-      onPress={isSkippable ? () => !isBusy && save(setup.pin) : cancel}
+      onPress={isSkippable ? skipDecoyPin : cancel}
     />
   );
   return (
@@ -117,10 +119,10 @@ export function PinSetupSheet({ visible, onDone, onCancel }: PinSetupSheetProps)
           <Text style={styles.error} accessibilityLiveRegion="polite">
             {error ?? ' '}
           </Text>
-          {isShortWindow ? cancelButton : null}
+          {isShortWindow ? skipOrCancelButton : null}
         </View>
         <NumericKeypad onPressDigit={pressDigit} disabled={isBusy} />
-        {isShortWindow ? null : cancelButton}
+        {isShortWindow ? null : skipOrCancelButton}
       </ScrollView>
     </ModalCard>
   );

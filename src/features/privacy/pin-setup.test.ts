@@ -14,11 +14,23 @@ function enterCodes(...codes: string[]) {
 }
 
 test.each([
-  [['1234', '1234'], { kind: 'next', step: 'decoy', pin: '1234' }],
-  [['1234', '4321'], { kind: 'refused', step: 'enter', pin: '' }],
-  [['1234', '1234', '1234'], { kind: 'refused', step: 'decoy', pin: '1234' }],
-  [['1234', '1234', '5678', '5679'], { kind: 'refused', step: 'decoy', pin: '1234' }],
-  [['1234', '1234', '5678', '5678'], { kind: 'done', pin: '1234', decoyPin: '5678' }],
-])('entering %j ends the setup at the expected step', (codes, expected) => {
+  ['a repeated PIN leads to the decoy PIN', ['1234', '1234'], { kind: 'next', step: 'decoy', pin: '1234' }],
+  ['a mistyped PIN restarts the setup', ['1234', '4321'], { kind: 'refused', step: 'enter', pin: '' }],
+  [
+    'the PIN is refused as the decoy PIN',
+    ['1234', '1234', '1234'],
+    { kind: 'refused', step: 'decoy', pin: '1234' },
+  ],
+  [
+    'a mistyped decoy PIN has to be chosen again, but not the PIN',
+    ['1234', '1234', '5678', '5679'],
+    { kind: 'refused', step: 'decoy', pin: '1234' },
+  ],
+  [
+    'a repeated decoy PIN completes the setup',
+    ['1234', '1234', '5678', '5678'],
+    { kind: 'done', pin: '1234', decoyPin: '5678' },
+  ],
+])('%s', (_title, codes, expected) => {
   expect(enterCodes(...codes)).toEqual(expected);
 });

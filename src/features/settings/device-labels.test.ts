@@ -26,11 +26,14 @@ test.each<[Partial<DeviceSession>, string, string | null, string]>([
   ],
   [{ platform: 'web' }, 'Веб', 'Kestrup Веб', 'web'],
   [{}, 'Устройство', null, 'monitor'],
-])('the session %j has the expected labels and icon', (fields, system, product, glyph) => {
-  expect(deviceSystemLabel(device(fields))).toBe(system);
-  expect(deviceProductLine(device(fields))).toBe(product);
-  expect(devicePlatformStyle(device(fields)).glyph).toBe(glyph);
-});
+])(
+  'the session %j runs on "%s", is the product "%s" and has the icon "%s"',
+  (fields, system, product, glyph) => {
+    expect(deviceSystemLabel(device(fields))).toBe(system);
+    expect(deviceProductLine(device(fields))).toBe(product);
+    expect(devicePlatformStyle(device(fields)).glyph).toBe(glyph);
+  },
+);
 
 test('a session without a name is labelled with its platform', () => {
   expect(deviceDisplayName(device({ platform: 'ios' }))).toBe('iOS');

@@ -23,14 +23,14 @@ export function useDevices() {
   const { value, loadError, reload, change } = usePageQuery(
     'devices',
     async () => {
-      const [sessions, ownId] = await Promise.all([listDeviceSessions(), getThisDeviceId()]);
+      const [sessions, thisDeviceId] = await Promise.all([listDeviceSessions(), getThisDeviceId()]);
       setError(null);
-      return { sessions, ownId };
+      return { sessions, thisDeviceId };
     },
     'Не удалось загрузить список устройств',
   );
   const isLoaded = value !== undefined;
-  const { sessions = [], ownId = null } = value ?? {};
+  const { sessions = [], thisDeviceId = null } = value ?? {};
   useEffect(() => {
     const timers = reloads.current;
     return () => {
@@ -85,7 +85,7 @@ export function useDevices() {
   };
 
   const currentDevice =
-    sessions.find((session) => session.isCurrent) ?? sessions.find((session) => session.id === ownId);
+    sessions.find((session) => session.isCurrent) ?? sessions.find((session) => session.id === thisDeviceId);
   return {
     isLoaded,
     loadError,

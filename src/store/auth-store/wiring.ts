@@ -30,7 +30,7 @@ export function wireSession(): void {
   onAppStateChange((state) => {
     if (state === 'active') refreshProfileIfSignedIn();
   });
-  // Whether others can find the user is a profile setting. The theme store has a copy.
+  // Whether the chat list shows suggestions is a profile setting. The theme store has a copy.
   sessionState.subscribe(({ user }) => {
     const { discoverEnabled, setSwitch } = useThemeStore.getState();
     if (typeof user?.discoverEnabled === 'boolean' && user.discoverEnabled !== discoverEnabled) {

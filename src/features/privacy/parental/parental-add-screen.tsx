@@ -15,12 +15,14 @@ export function ParentalAddScreen() {
   const replaceScreen = useReplaceScreen();
   const isLinking = useLocalSearchParams<{ mode?: string }>().mode === 'link';
   const request = useRequest();
-  const openChild = (successText: string) => (child: ParentalChild) => {
+  const showAddedChild = (child: ParentalChild, successText: string) => {
     toast(successText);
     replaceScreen({ pathname: '/profile/parental-child', params: { childId: child.user.id } });
   };
-  const childEmail = useChildEmail(request, isLinking ? openChild('Аккаунт привязан') : null);
-  const onRegistered = openChild('Аккаунт создан. Пароль отправлен ребёнку на почту.');
+  const onLinked = (child: ParentalChild) => showAddedChild(child, 'Аккаунт привязан');
+  const onRegistered = (child: ParentalChild) =>
+    showAddedChild(child, 'Аккаунт создан. Пароль отправлен ребёнку на почту.');
+  const childEmail = useChildEmail(request, isLinking ? onLinked : null);
   const registration = useChildRegistration(
     request,
     childEmail.confirmedEmail,

@@ -40,16 +40,15 @@ export function ParentalApprovalActions({ payload }: ParentalApprovalActionsProp
           onPress={() => router.push({ pathname: '/profile/[userId]', params: { userId } })}
         />
       ) : null}
-      {state === 'busy' ? (
-        <ActivityIndicator size="small" />
-      ) : state === 'pending' ? (
+      {state === 'busy' ? <ActivityIndicator size="small" /> : null}
+      {state === 'pending' ? (
         <>
           <SmallButton label="Одобрить" onPress={() => void decide(true)} />
           <SmallButton danger label="Отклонить" onPress={() => void decide(false)} />
         </>
-      ) : (
-        <Text style={styles.decision}>{state === 'approved' ? 'Одобрено' : 'Отклонено'}</Text>
-      )}
+      ) : null}
+      {state === 'approved' ? <Text style={styles.decision}>Одобрено</Text> : null}
+      {state === 'declined' ? <Text style={styles.decision}>Отклонено</Text> : null}
     </View>
   );
 }

@@ -138,6 +138,7 @@ function CommunicationSection({ page, onChooseMode }: { page: ChildPage; onChoos
   const styles = useParentalStyles();
   const mode = page.settings?.messagesMode;
   const isSaving = page.isSaving('messagesMode');
+  const modeLabel = mode && !isSaving ? <Text style={styles.value}>{MESSAGES_MODE_LABEL[mode]}</Text> : null;
   return (
     <SettingsSection accentLabel label="Общение" hint={mode && MESSAGES_MODE_HINT[mode]}>
       <SettingsRow
@@ -145,13 +146,7 @@ function CommunicationSection({ page, onChooseMode }: { page: ChildPage; onChoos
         busy={isSaving}
         disabled={!mode}
         chevron={mode !== undefined}
-        right={
-          !mode ? (
-            <SkeletonBar width={80} />
-          ) : isSaving ? null : (
-            <Text style={styles.value}>{MESSAGES_MODE_LABEL[mode]}</Text>
-          )
-        }
+        right={mode ? modeLabel : <SkeletonBar width={80} />}
         onPress={onChooseMode}
       />
       <SettingsRow title="Звонки" subtitle="Только родители и контакты" />

@@ -15,8 +15,8 @@ import { recoverOwnChild } from './recover-own-child';
 const RESEND_AFTER_S = 60;
 
 /**
- * Confirms the child's address with a code sent to it. For an existing account the code is the child's
- * consent, and links the account.
+ * Confirms the child's address with a code sent to it. If the child already has an account, the code is the
+ * child's consent and links the account; `onLinked` is null for a new account.
  */
 export function useChildEmail(request: RequestRunner, onLinked: ((child: ParentalChild) => void) | null) {
   const [code, setCode] = useState('');
@@ -48,8 +48,8 @@ export function useChildEmail(request: RequestRunner, onLinked: ((child: Parenta
   const send = () =>
     request.run(async () => {
       if (onLinked) {
-        const child = await recoverOwnChild(requestLinkCode(address), address);
-        if (child) return onLinked(child);
+        const alreadyLinkedChild = await recoverOwnChild(requestLinkCode(address), address);
+        if (alreadyLinkedChild) return onLinked(alreadyLinkedChild);
       } else {
         await authService.requestEmailVerification({ email: address });
       }

@@ -10,7 +10,7 @@ export interface SecretKind {
   /** Key under which the requested code is remembered. */
   codeRequestKey: string;
   minLength: number;
-  /** Returns the part of the typed text that counts. */
+  /** Returns the secret to validate and save, for example without the spaces around it. */
   normalize(text: string): string;
   mismatchText: string;
   requestCode(): Promise<EmailCodeRequest>;

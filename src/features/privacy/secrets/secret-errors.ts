@@ -1,7 +1,9 @@
 import { ApiError } from '@/session/api-client';
 
-const getErrorBody = (reason: unknown): Record<string, unknown> =>
-  (reason instanceof ApiError && (reason.body as Record<string, unknown> | null)) || {};
+function getErrorBody(reason: unknown): Record<string, unknown> {
+  const body = reason instanceof ApiError ? (reason.body as Record<string, unknown> | null) : null;
+  return body ?? {};
+}
 
 /** Returns why no code was sent. `unsupported` is the text for a server without this kind of secret. */
 export function codeRequestError(

@@ -20,7 +20,7 @@ interface SecretSheetProps {
   repeatPlaceholder: string;
   /** For a secret that can be removed. */
   removeLabel?: string;
-  /** What happens to the items that the secret hides. */
+  /** Says what happens to the hidden items if the secret is removed. */
   removeNote?: string;
 }
 

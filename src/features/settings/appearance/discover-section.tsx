@@ -37,13 +37,15 @@ export function DiscoverSection() {
       toast('Не удалось сохранить — проверьте соединение');
     }
   };
+  // While the new value is being saved, an update of the profile may set the old one on the device again.
+  const isSaving = saving.size > 0;
   return (
     <SettingsSection label="Рекомендации">
       <SwitchRow
         icon="compass"
         title="Показывать «Вам может быть интересно»"
         hint="Чаты, каналы и приложения, которые могут быть вам интересны. Вы можете их отключить: тогда такие блоки в списке чатов не показываются."
-        value={saving.size > 0 && settings ? settings.discoverEnabled : currentValue}
+        value={isSaving && settings ? settings.discoverEnabled : currentValue}
         onChange={(isOn) => void change(isOn)}
       />
     </SettingsSection>

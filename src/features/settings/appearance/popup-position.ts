@@ -16,12 +16,17 @@ export function getPopupPosition(
   insets: { top: number; bottom: number },
 ) {
   const width = Math.min(WIDTH, window.width - 2 * MARGIN);
-  const rowEnd = row.y + row.height;
+  const leftInRow = row.x + row.width - width - MARGIN;
+  const maxLeft = window.width - width - MARGIN;
+  const topBelowRow = row.y + row.height;
+  const topAboveRow = row.y - POPUP_HEIGHT;
+  const minTop = insets.top + MARGIN;
   const maxTop = window.height - insets.bottom - MARGIN - POPUP_HEIGHT;
+  const fitsBelowRow = topBelowRow <= maxTop;
   return {
     width,
-    left: Math.max(MARGIN, Math.min(row.x + row.width - width - MARGIN, window.width - width - MARGIN)),
+    left: Math.max(MARGIN, Math.min(leftInRow, maxLeft)),
     // A window that was rotated in the meantime may end above the row.
-    top: rowEnd <= maxTop ? rowEnd : Math.max(insets.top + MARGIN, Math.min(row.y - POPUP_HEIGHT, maxTop)),
+    top: fitsBelowRow ? topBelowRow : Math.max(minTop, Math.min(topAboveRow, maxTop)),
   };
 }

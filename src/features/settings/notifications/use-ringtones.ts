@@ -32,7 +32,8 @@ export function useRingtones() {
     isAdding.current = true;
     setImporting(true);
     try {
-      choose(getCustomRingtoneId((await importCallRingtone(file.uri, file.name ?? null)).id));
+      const { id } = await importCallRingtone(file.uri, file.name ?? null);
+      choose(getCustomRingtoneId(id));
     } catch (reason) {
       toast(getRingtoneImportError(reason));
     }

@@ -18,13 +18,15 @@ export function formatShare(size: number, total: number): string {
   return percent < 1 ? '<1%' : `${Math.round(percent)}%`;
 }
 
-/** Returns the label of a limit; null means no limit. */
+/** Returns the label of the age at which files are deleted; null means never. */
 export function formatAge(days: number | null): string {
   if (days === null) return 'Никогда';
   if (days === 30) return '1 месяц';
-  return days === 7 ? '1 неделя' : `${days} дня`;
+  if (days === 7) return '1 неделя';
+  return `${days} дня`; // 3 days
 }
 
+/** Returns the label of a size limit; null means no limit. */
 export function formatShortBytes(bytes: number | null): string {
   if (bytes === null) return '∞';
   const gib = bytes / GIB;

@@ -17,7 +17,7 @@ interface StepPickerProps {
 export function StepPicker({ label, steps, value, format, onChange }: StepPickerProps) {
   const styles = useStyles();
   const [draggedIndex, setDraggedIndex] = useState<number | null>(null);
-  const lastIndex = Math.max(1, steps.length - 1);
+  const lastIndex = Math.max(1, steps.length - 1); // never 0, because positions are divided by it
   const currentIndex = draggedIndex ?? Math.max(0, steps.indexOf(value));
   const getStepIndex = (x: number) => Math.round(x * (steps.length - 1));
   return (
@@ -47,7 +47,8 @@ export function StepPicker({ label, steps, value, format, onChange }: StepPicker
         onDrag={({ x }) => setDraggedIndex(getStepIndex(x))}
         onRelease={(position) => {
           setDraggedIndex(null);
-          const step = position ? steps[getStepIndex(position.x)]! : value;
+          if (!position) return; // the page has scrolled instead
+          const step = steps[getStepIndex(position.x)]!;
           if (step !== value) onChange(step);
         }}
       >

@@ -95,8 +95,8 @@ function AutoDownloadSection({ storage }: { storage: StorageState }) {
   const styles = useStyles();
   const { autoDownload } = storage.settings;
   const selectNextMode = (kind: AutoDownloadKind) => {
-    const next = AUTO_DOWNLOAD_MODES.indexOf(autoDownload[kind]) + 1;
-    const mode = AUTO_DOWNLOAD_MODES[next % AUTO_DOWNLOAD_MODES.length]!;
+    const nextIndex = AUTO_DOWNLOAD_MODES.indexOf(autoDownload[kind]) + 1;
+    const mode = AUTO_DOWNLOAD_MODES[nextIndex % AUTO_DOWNLOAD_MODES.length]!;
     void storage.change({ autoDownload: { [kind]: mode } });
   };
   return (

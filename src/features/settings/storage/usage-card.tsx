@@ -15,7 +15,8 @@ import type { StorageState } from './use-storage';
 export function UsageCard({ storage, onClear }: { storage: StorageState; onClear(): void }) {
   const styles = useStyles();
   const { usage, categories, selectedSize, isClearing } = storage;
-  const size = selectedSize > 0 ? `  ${formatBytes(selectedSize)}` : '';
+  const isEmpty = usage !== null && categories.length === 0;
+  const sizeLabel = selectedSize > 0 ? `  ${formatBytes(selectedSize)}` : '';
   return (
     <Card>
       {usage === null ? (
@@ -24,14 +25,14 @@ export function UsageCard({ storage, onClear }: { storage: StorageState; onClear
           <SkeletonRow />
           <SkeletonRow />
         </>
-      ) : categories.length === 0 ? (
-        <Text style={styles.empty}>Кэш пуст</Text>
-      ) : (
-        categories.map((category) => <CategoryRow key={category} storage={storage} category={category} />)
-      )}
+      ) : null}
+      {isEmpty ? <Text style={styles.empty}>Кэш пуст</Text> : null}
+      {categories.map((category) => (
+        <CategoryRow key={category} storage={storage} category={category} />
+      ))}
       <View style={styles.foot}>
         <Button
-          label={`Очистить кэш${size}`}
+          label={`Очистить кэш${sizeLabel}`}
           busy={isClearing}
           disabled={selectedSize === 0}
           onPress={onClear}

@@ -25,11 +25,11 @@ export function UsageDonut({ usage, categories, total }: UsageDonutProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const gap = categories.length > 1 ? GAP : 0;
-  let start = 0;
+  let nextStart = 0;
   const arcs = categories.map((category) => {
     const length = ((usage?.[category] ?? 0) / total) * CIRCUMFERENCE;
-    const arc = { category, start, arcLength: Math.max(length - gap, 1) };
-    start += length;
+    const arc = { category, start: nextStart, arcLength: Math.max(length - gap, 1) };
+    nextStart += length;
     return arc;
   });
   const ring = { cx: SIDE / 2, cy: SIDE / 2, r: RADIUS, strokeWidth: STROKE, fill: 'none' } as const;
@@ -38,13 +38,13 @@ export function UsageDonut({ usage, categories, total }: UsageDonutProps) {
     <View style={styles.donut}>
       <Svg width={SIDE} height={SIDE}>
         <Circle {...ring} stroke={colors.border} />
-        {arcs.map(({ category, start: from, arcLength }) => (
+        {arcs.map(({ category, start, arcLength }) => (
           <Circle
             key={category}
             {...ring}
             stroke={CATEGORY_STYLES[category].color}
             strokeDasharray={`${arcLength} ${CIRCUMFERENCE - arcLength}`}
-            strokeDashoffset={-from}
+            strokeDashoffset={-start}
             transform={`rotate(-90 ${SIDE / 2} ${SIDE / 2})`}
           />
         ))}

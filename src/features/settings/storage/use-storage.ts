@@ -61,16 +61,16 @@ export function useStorage() {
     total: usage ? sum(Object.values(usage)) : 0,
     selectedSize: usage ? sum(selectedCategories.map((category) => usage[category])) : 0,
     toggle(category: StorageCategory) {
-      const next = new Set(selection);
-      if (!next.delete(category)) next.add(category);
-      setSelection(next);
+      const newSelection = new Set(selection);
+      if (selection.has(category)) newSelection.delete(category);
+      else newSelection.add(category);
+      setSelection(newSelection);
     },
     /** Returns how many more bytes the new limits would delete immediately than the current ones. */
     async getSizeToDelete(limits: StorageChanges) {
-      return (
-        (await countBytesFreedByLimits(mergeStorageSettings(settings, limits))) -
-        (await countBytesFreedByLimits(settings))
-      );
+      const freedByNewLimits = await countBytesFreedByLimits(mergeStorageSettings(settings, limits));
+      const freedByCurrentLimits = await countBytesFreedByLimits(settings);
+      return freedByNewLimits - freedByCurrentLimits;
     },
     async change(changes: StorageChanges) {
       setSettings((previous) => mergeStorageSettings(previous, changes));

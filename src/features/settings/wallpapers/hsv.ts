@@ -20,7 +20,9 @@ export function hexToHsv(hex: string): HsvColor {
   const v = Math.max(r, g, b);
   const range = v - Math.min(r, g, b);
   if (range === 0) return { h: 0, s: 0, v };
-  const hueSector = v === r ? (g - b) / range : v === g ? (b - r) / range + 2 : (r - g) / range + 4;
+  let hueSector = (r - g) / range + 4;
+  if (v === r) hueSector = (g - b) / range;
+  else if (v === g) hueSector = (b - r) / range + 2;
   return { h: (hueSector * 60 + 360) % 360, s: range / v, v };
 }
 

@@ -16,21 +16,13 @@ interface MiniChatProps {
 /** Previews a chat in one colour scheme, with the wallpaper selected for it. */
 export function MiniChat({ scheme, fullWidth, offsetHalf }: MiniChatProps) {
   const styles = useStyles();
-  const palette = paletteFor(
-    scheme,
-    useThemeStore((state) => state.colorTheme),
-  );
+  const colorTheme = useThemeStore((state) => state.colorTheme);
+  const palette = paletteFor(scheme, colorTheme);
+  const isWiderThanBox = fullWidth || offsetHalf;
   const background = { backgroundColor: palette.chatBackground };
   return (
     <View style={styles.box}>
-      <View
-        style={[
-          styles.chat,
-          background,
-          (fullWidth || offsetHalf) && styles.wide,
-          offsetHalf && styles.shifted,
-        ]}
-      >
+      <View style={[styles.chat, background, isWiderThanBox && styles.wide, offsetHalf && styles.shifted]}>
         <ChatWallpaper scheme={scheme} zoom={PREVIEW_ZOOM} size={{ width: 200, height: 260 }} />
         <PreviewBars palette={palette} height={16} otherWidth={0.6} ownWidth={0.5} />
       </View>

@@ -43,7 +43,7 @@ type MixerProps = Omit<WallpaperColorSheetProps, 'visible'>;
 
 function useMixer({ scheme, initial }: MixerProps) {
   const [isGradient, setGradient] = useState(Boolean(initial?.color2));
-  const [active, setActive] = useState<0 | 1>(0);
+  const [activeSwatch, setActiveSwatch] = useState<0 | 1>(0);
   const [colors, setColors] = useState<[HsvColor, HsvColor]>(() => [
     hexToHsv(initial?.color ?? DEFAULTS[scheme].color),
     hexToHsv(initial?.color2 ?? DEFAULTS[scheme].color2),
@@ -51,24 +51,24 @@ function useMixer({ scheme, initial }: MixerProps) {
   const hexes = [hsvToHex(colors[0]), hsvToHex(colors[1])] as const;
   /** Text as typed, until the field loses focus or something else changes the colour. */
   const [typedHex, setTypedHex] = useState<string | null>(null);
-  const hex = hexes[active];
+  const hex = hexes[activeSwatch];
 
   const select = (swatch: 0 | 1) => {
-    setActive(swatch);
+    setActiveSwatch(swatch);
     setTypedHex(null);
   };
   const change = (color: HsvColor) => {
-    setColors(active === 0 ? [color, colors[1]] : [colors[0], color]);
+    setColors(activeSwatch === 0 ? [color, colors[1]] : [colors[0], color]);
     setTypedHex(null);
   };
   return {
     isGradient,
-    active,
+    activeSwatch,
     select,
     hexes,
     change,
-    hsv: colors[active],
-    field: typedHex ?? hex.toUpperCase(),
+    hsv: colors[activeSwatch],
+    fieldText: typedHex ?? hex.toUpperCase(),
     typeHex(text: string) {
       const newHex = normalizeHex(text);
       if (newHex && newHex !== hex) change(hexToHsv(newHex));
@@ -87,10 +87,8 @@ function Mixer(props: MixerProps) {
   const { scheme, onClose, onApply } = props;
   const styles = useStyles();
   const { colors, scheme: activeScheme } = useTheme();
-  const palette = paletteFor(
-    scheme,
-    useThemeStore((state) => state.colorTheme),
-  );
+  const colorTheme = useThemeStore((state) => state.colorTheme);
+  const palette = paletteFor(scheme, colorTheme);
   const mixer = useMixer(props);
   return (
     <View style={styles.mixer}>
@@ -113,7 +111,7 @@ function Mixer(props: MixerProps) {
         <TextInput
           accessibilityLabel="Цвет"
           style={styles.field}
-          value={mixer.field}
+          value={mixer.fieldText}
           onChangeText={mixer.typeHex}
           onBlur={mixer.leaveField}
           maxLength={7}
@@ -127,14 +125,14 @@ function Mixer(props: MixerProps) {
         <Swatch
           label="Первый цвет"
           color={mixer.hexes[0]}
-          selected={mixer.active === 0}
+          selected={mixer.activeSwatch === 0}
           onPress={() => mixer.select(0)}
         />
         {mixer.isGradient ? (
           <Swatch
             label="Второй цвет"
             color={mixer.hexes[1]}
-            selected={mixer.active === 1}
+            selected={mixer.activeSwatch === 1}
             onPress={() => mixer.select(1)}
           />
         ) : null}

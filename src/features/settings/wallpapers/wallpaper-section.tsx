@@ -18,7 +18,10 @@ const TABS = [
   { scheme: 'dark', label: 'Тёмная тема' },
 ] as const;
 
-/** Returns the scheme whose wallpaper is edited: the active one, until the user selects the other tab. */
+/**
+ * Returns the scheme whose wallpaper is edited: the active one, until the user selects the other tab. When the
+ * app switches between light and dark, the selection follows.
+ */
 function useSchemeTab() {
   const activeScheme = useThemeScheme();
   const [tab, setTab] = useState({ activeScheme, scheme: activeScheme });
