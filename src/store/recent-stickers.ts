@@ -20,12 +20,16 @@ const recentStickers = perAccountAndMode(
     /** Number of changes so far, and how many of them the server has. */
     changeCount: 0,
     sentChangeCount: 0,
-    /** Whether all older stickers were cleared since the last upload. */
+    /** Whether all older stickers were cleared since the last upload. The file outlasts a restart. */
     isCleared: false,
+    clearedMarker: accountFile('stickers-cleared'),
   }),
   ({ uploadTimer }) => clearTimeout(uploadTimer),
 );
 type RecentStickersState = ReturnType<typeof recentStickers>;
+
+const hasUnsentClear = async ({ isCleared, clearedMarker }: RecentStickersState) =>
+  isCleared || (await clearedMarker.read()) !== null;
 
 /**
  * Returns the list as this device knows it, newest first. `onServerList` is called if a list from the server
@@ -48,8 +52,8 @@ async function applyServerList(
   onServerList: (stickers: StickerLink[]) => void,
 ) {
   // The server's list must not undo changes that the server has not received yet.
-  const unsent = await state.unsent.load();
-  if (unsent.length > 0 || state.changeCount !== state.sentChangeCount) return uploadDebounced(state);
+  const hasUnsent = (await state.unsent.load()).length > 0 || (await hasUnsentClear(state));
+  if (hasUnsent || state.changeCount !== state.sentChangeCount) return uploadDebounced(state);
   const { changeCount } = state;
   const stickers = await fetchRecentStickers();
   if (state.changeCount !== changeCount || state !== recentStickers()) return;
@@ -67,6 +71,7 @@ export function recordRecentSticker(sticker: StickerLink) {
 export function clearRecentStickers() {
   changeList((state) => {
     state.isCleared = true;
+    state.clearedMarker.write('true').catch(() => {}); // then it only lasts until the app closes
     void state.unsent.replace([]);
     void state.list.replace([]);
   });
@@ -90,7 +95,7 @@ function uploadDebounced(state: RecentStickersState) {
 async function upload(state: RecentStickersState) {
   const { changeCount } = state;
   const isOutdated = () => state.changeCount !== changeCount || state !== recentStickers();
-  const serverStickers = state.isCleared ? [] : await fetchRecentStickers();
+  const serverStickers = (await hasUnsentClear(state)) ? [] : await fetchRecentStickers();
   const unsent = await state.unsent.load();
   let stickers = await state.list.load();
   if (isOutdated()) return; // the newer change has its own upload
@@ -106,5 +111,5 @@ async function upload(state: RecentStickersState) {
   state.sentChangeCount = changeCount;
   if (isOutdated()) return;
   state.isCleared = false;
-  await state.unsent.replace([]);
+  await Promise.all([state.clearedMarker.remove(), state.unsent.replace([])]);
 }

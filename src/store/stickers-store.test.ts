@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { setDecoyMode } from '@/core/current-account';
+import { accountFile } from '@/storage/decoy-aware-files';
 import { signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
@@ -173,4 +174,28 @@ test('stickers sent from a new device are added in front of those the account us
 
   recent.clearRecentStickers();
   await expect.poll(fetchRecentIds).toEqual([]);
+});
+
+test('recent stickers cleared while offline do not come back after a restart', async () => {
+  recent.recordRecentSticker(createSticker('a'));
+  await expect.poll(fetchRecentIds).toEqual(['a']);
+  requests.length = 0;
+  failingPaths = /recent/;
+  recent.clearRecentStickers();
+  await expect.poll(() => requests).toHaveLength(1);
+  failingPaths = null;
+
+  restartApp();
+  const onServerList = vi.fn();
+  expect(await recent.loadRecentStickers(onServerList)).toEqual([]);
+  await expect.poll(fetchRecentIds).toEqual([]);
+  expect(onServerList).not.toHaveBeenCalled();
+
+  // Once the server's list has been cleared, stickers from other devices are kept again.
+  await expect.poll(() => accountFile('stickers-cleared').read()).toBeNull();
+  const otherDevice = await signIn(server, account);
+  await otherDevice.call('PUT', '/stickers/recent', { items: [createSticker('b')] });
+  restartApp();
+  recent.recordRecentSticker(createSticker('c'));
+  await expect.poll(fetchRecentIds).toEqual(['c', 'b']);
 });
