@@ -21,7 +21,7 @@ test('an offline search reports an error instead of no results, and shows the re
     await signIn(page, person.email, person.password);
     await page.context().setOffline(true);
     const searchField = page.getByPlaceholder('Поиск чатов');
-    // A search for two letters only covers open groups.
+    // Two letters are too short to search for users: only the request for open groups fails.
     for (const text of ['щщ', stranger.displayName, `@${stranger.username}`]) {
       await searchField.fill(text);
       await expect(page.getByText(SEARCH_FAILED).first()).toBeInViewport(); // the next tab also contains it, out of view

@@ -6,6 +6,7 @@ import { DEMO_PASSWORD } from './environment.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
+/** Windows opened without these options are as narrow as a phone. */
 export const WIDE = { viewport: { width: 1280, height: 800 } };
 
 /** The demo users; server/demo has their chats. */

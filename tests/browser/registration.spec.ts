@@ -99,7 +99,7 @@ test('registration survives reloads and a lost response, and returns to the invi
   await registerButton.tap();
   await expect(page.getByText('Подтверждение email устарело — запросите новый код')).toBeVisible();
   await expect(page.getByPlaceholder('Ваш email')).toHaveValue(email);
-  await moveClock(baseURL, 61_000); // the server sends at most one mail a minute
+  await moveClock(baseURL, 61_000); // the server sends at most one code a minute
   await confirmEmail();
   await expect(nameField).toHaveValue('Олег');
   await page.getByPlaceholder('Пароль', { exact: true }).last().fill('oleg-secret');
