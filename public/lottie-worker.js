@@ -35,6 +35,7 @@ self.onmessage = ({ data: { id, picture: imageId, surface, animation, isOver, ..
     images.delete(imageId);
     self.postMessage({ id: image.id });
   }
+  // A removed image is updated only to destroy its player.
   if (!isOver || image.player) void update(Object.assign(image, playback));
 };
 

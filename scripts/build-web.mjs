@@ -126,7 +126,7 @@ function preloadDatabase(output) {
       } catch {}
       var sqlWorker;
       var startDatabase = () => {
-        if (sqlWorker === null) return; // the app has already started it without this
+        if (sqlWorker === null) return; // the app has already started its own worker
         sqlWorker = new Worker('/${folder}/${worker}', { name: lastDatabase });
         sqlWorker.onerror = () => (sqlWorker = null);
       };
@@ -164,7 +164,7 @@ function allowOwnScripts(output) {
  */
 const FETCHED_WHEN_USED = /^assets\/assets\/(emoji|reactions)\/|^vendor\/dotlottie|^icons\/.*512/;
 
-/** In bytes. Compressing smaller scripts makes no difference. */
+/** Compressing smaller scripts makes no difference. */
 const MIN_COMPRESSED_BYTES = 20_000;
 
 /** Lists the built files for the service worker, which caches them. */

@@ -61,25 +61,25 @@ export function mergeChunks(output) {
     rmSync(path.join(output, name));
     return texts.get(name);
   };
-  const writeScript = (start, text) => {
-    const name = `${FOLDER}${start}-${createHash('md5').update(text).digest('hex')}.js`;
+  const writeScript = (namePrefix, text) => {
+    const name = `${FOLDER}${namePrefix}-${createHash('md5').update(text).digest('hex')}.js`;
     writeFileSync(path.join(output, name), text);
     return name;
   };
   /** Moves package code to a separate script if there is enough of it: most releases leave it unchanged. */
-  const writeWithSeparatePackages = (start, text) => {
+  const writeWithSeparatePackages = (namePrefix, text) => {
     const parts = Map.groupBy(text.split(STATEMENT), (statement) => PACKAGE_MODULE.test(statement));
     const packages = (parts.get(true) ?? []).join('\n');
-    if (packages.length < MIN_SCRIPT_LENGTH) return [writeScript(start, text)];
+    if (packages.length < MIN_SCRIPT_LENGTH) return [writeScript(namePrefix, text)];
     const appStatements = parts.get(false);
     const endStatement = appStatements.find((statement) => END_STATEMENT.test(statement)) ?? '';
-    if (!endStatement && start === '__joined')
+    if (!endStatement && namePrefix === '__joined')
       throw new Error(
         'The bundler’s output no longer ends as expected: adapt END_STATEMENT in scripts/merge-chunks.mjs.',
       );
     return [
       writeScript('__packages', `${packages}\n${endStatement}`),
-      writeScript(start, appStatements.join('\n')),
+      writeScript(namePrefix, appStatements.join('\n')),
     ];
   };
 

@@ -50,12 +50,12 @@ test('scripts are served compressed, and the page may connect to the API', async
 });
 
 test('a script compressed at build time is served as built', async () => {
-  const response = (coding: string) =>
-    fetch(web.url + COMPRESSED_SCRIPT, { headers: { 'Accept-Encoding': coding } }).then((script) =>
-      script.text(),
-    );
-  expect(await response('br')).toBe('packed();');
-  expect(await response('gzip')).toBe('run();'.repeat(1000));
+  const fetchScript = async (encoding: string) => {
+    const headers = { 'Accept-Encoding': encoding };
+    return (await fetch(web.url + COMPRESSED_SCRIPT, { headers })).text();
+  };
+  expect(await fetchScript('br')).toBe('packed();');
+  expect(await fetchScript('gzip')).toBe('run();'.repeat(1000));
 });
 
 test.each(['/../secrets.json', '/%2e%2e/secrets.json', '/..%2fsecrets.json', '/%zz'])(

@@ -128,7 +128,7 @@ async function send(file: WebFile, request: IncomingMessage, response: ServerRes
   let { content } = file;
   if (file.isCompressible) {
     const accepted = request.headers['accept-encoding'] ?? '';
-    const encoding = accepted.includes('br') ? 'br' : accepted.includes('gzip') ? 'gzip' : null;
+    const encoding = (['br', 'gzip'] as const).find((name) => accepted.includes(name));
     response.setHeader('Vary', 'Accept-Encoding');
     if (encoding) {
       file.compressed[encoding] ??= compress(content, encoding);

@@ -197,7 +197,8 @@ for (const [number, { title, stickers }] of PACKS.entries()) {
   for (const [index, sticker] of stickers.entries()) {
     const file = `stickers/${number + 1}-${index + 1}.webp`;
     await writeSticker(file, sticker);
-    entries.push({ file, emojis: sticker[3] });
+    const [, , , emojis] = sticker;
+    entries.push({ file, emojis });
   }
   packs.push({ title, stickers: entries });
 }
@@ -211,6 +212,7 @@ const gifs = [];
 for (const [index, gif] of GIFS.entries()) {
   const file = `gifs/${index + 1}.webp`;
   const size = await writeGif(file, gif, index);
-  gifs.push({ file, title: gif[0], words: gif[1], ...size });
+  const [title, words] = gif;
+  gifs.push({ file, title, words, ...size });
 }
 writeFileSync(path.join(target, 'index.json'), `${JSON.stringify({ packs, gifs, emoji }, null, 2)}\n`);

@@ -27,6 +27,8 @@ interface SentCode {
 
 /** The password reset page offers a new code sooner than the other pages. */
 const RESET_COOLDOWN_SECONDS = 30;
+/** For a day, an expired code is still reported as expired instead of missing. */
+const EXPIRED_CODE_RETENTION_MS = 86_400_000;
 
 const codes = perServer(() => new Map<string, SentCode>());
 
@@ -55,7 +57,9 @@ export function sendCode(
 export function reserveCode(core: Core, purpose: CodePurpose, key: string, ip?: string) {
   const now = core.clock.now();
   const sentCodes = codes(core);
-  for (const [name, sent] of sentCodes) if (sent.expiresAt + 86_400_000 < now) sentCodes.delete(name);
+  for (const [name, sent] of sentCodes) {
+    if (sent.expiresAt + EXPIRED_CODE_RETENTION_MS < now) sentCodes.delete(name);
+  }
   const previous = sentCodes.get(`${purpose}:${key}`);
   const { codeAttempts, codeCooldownSeconds } = core.switches;
   const cooldownSeconds =
@@ -81,7 +85,9 @@ export function reserveCode(core: Core, purpose: CodePurpose, key: string, ip?: 
 /** Returns those of the purposes for which a code was sent to this key, the latest last. */
 export function listSentPurposes<Purpose extends CodePurpose>(core: Core, purposes: Purpose[], key: string) {
   const sentAt = (purpose: Purpose) => codes(core).get(`${purpose}:${key}`)?.sentAt ?? 0;
-  return purposes.filter(sentAt).toSorted((left, right) => sentAt(left) - sentAt(right));
+  return purposes
+    .filter((purpose) => sentAt(purpose) > 0)
+    .toSorted((left, right) => sentAt(left) - sentAt(right));
 }
 
 /** `missingCodeMessage` is the error message when no code was sent. */

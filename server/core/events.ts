@@ -93,7 +93,8 @@ export class Events {
 
   unreadChanged(userId: string, conversationId: string, unreadCount: number) {
     const send = () => this.sendToAccount(userId, 'unread_count_changed', { conversationId, unreadCount });
-    // Of two concurrent requests, the later one may be answered first.
+    // The later of two concurrent requests may be answered first. `order` keeps its count from being replaced
+    // by the older one.
     const order = ++this.#lastOrder;
     this.#sendAfterResponse(() => this.#throttle(`${userId} ${conversationId}`, send, order));
   }
@@ -172,7 +173,7 @@ export class Events {
     for (const { timer } of this.#throttled.values()) clearTimeout(timer);
   }
 
-  /** Throttles sends by name: of several within one pause only the newest is sent. */
+  /** Throttles sends by key: of several within one pause only the newest is sent, a lower `order` being older. */
   #throttle(key: string, send: () => void, order = 0) {
     const existing = this.#throttled.get(key);
     if (existing) {
@@ -203,7 +204,8 @@ export class Events {
 
   #sendSlice() {
     const startedAt = performance.now();
-    const end = startedAt + Math.max(SLICE_MS, (startedAt - this.#queuedSends[0]!.since) / 2);
+    const delayMs = startedAt - this.#queuedSends[0]!.since;
+    const end = startedAt + Math.max(SLICE_MS, delayMs / 2);
     try {
       while (this.#queuedSends.length > 0 && performance.now() < end) this.#queuedSends.shift()!.send();
     } finally {

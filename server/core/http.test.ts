@@ -78,7 +78,7 @@ test('simulated failures happen as often as requested, and a request whose respo
   expect((await anna.call('GET', '/app-feedback/status')).body).toEqual({ submitted: true });
 });
 
-test('a request repeated with the same `once` value is carried out once per chat', async () => {
+test('a request repeated with the same `once` value is carried out once per chat, unless it failed', async () => {
   const createGroup = async () => {
     const { id } = (await anna.call('POST', '/conversations/group', { memberIds: [] })).body.conversation;
     await anna.call('PATCH', `/conversations/${id}/metadata`, { topicsEnabled: true });
@@ -92,8 +92,9 @@ test('a request repeated with the same `once` value is carried out once per chat
   }
   expect(topicIds[1]).toBe(topicIds[0]);
   expect(topicIds[2]).not.toBe(topicIds[0]);
-  const again = (body: object) => anna.call('POST', `/conversations/${first}/topics?once=failed`, body);
-  expect([(await again({})).status, (await again({ titleCiphertext: 'x' })).status]).toEqual([400, 200]);
+  const createTopic = (body: object) => anna.call('POST', `/conversations/${first}/topics?once=failed`, body);
+  expect((await createTopic({})).status).toBe(400);
+  expect((await createTopic({ titleCiphertext: 'x' })).status).toBe(200);
 });
 
 test('responses are kept for retries, and a user who fills the memory evicts only their own', async () => {
@@ -113,7 +114,7 @@ test('responses are kept for retries, and a user who fills the memory evicts onl
   expect(await createSpaceOnce(boris)).toBe(borisSpaceId);
 });
 
-test('the control port rejects other origins and host names', async () => {
+test('control requests are rejected on the API port, from other origins and for other host names', async () => {
   const post = (headers: Record<string, string>) =>
     fetch(`${server.controlUrl}/reset`, { method: 'POST', headers, body: '{"data":"empty"}' });
   expect((await post({ 'Content-Type': 'application/json' })).status).toBe(403);

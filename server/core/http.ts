@@ -116,7 +116,7 @@ function addRoutes(core: Core, api: FastifyInstance, routes: Route[], config = {
       method: route.method,
       url: route.path,
       config,
-      exposeHeadRoute: !route.isPlain, // it would read the whole file
+      exposeHeadRoute: !route.isPlain, // a HEAD request would read the whole file
       ...(route.isLarge && {
         bodyLimit: LARGE_BODY_LIMIT,
         // Without an account no one can make the server read this much.
@@ -216,20 +216,20 @@ function runHandlerOnce(route: Route, path: string, context: Context): Promise<o
 
 /** Removes expired responses, then the oldest of the user who takes up the most memory. */
 function evictResponses(responses: Map<string, CachedResponse>) {
-  const lengths = new Map<string, number>();
+  const lengthByOwner = new Map<string, number>();
   let total = 0;
   for (const [name, { owner, length, expiresAt }] of responses) {
     if (expiresAt <= Date.now()) {
       responses.delete(name);
       continue;
     }
-    lengths.set(owner, (lengths.get(owner) ?? 0) + length);
+    lengthByOwner.set(owner, (lengthByOwner.get(owner) ?? 0) + length);
     total += length;
   }
-  const largest = Math.max(...lengths.values());
+  const largestLength = Math.max(...lengthByOwner.values());
   for (const [name, { owner, length }] of responses) {
     if (total <= MAX_CACHED_LENGTH) return;
-    if (lengths.get(owner) !== largest) continue;
+    if (lengthByOwner.get(owner) !== largestLength) continue;
     responses.delete(name);
     total -= length;
   }

@@ -94,8 +94,8 @@ export function integer(
   }: { min?: number; max?: number; defaultValue?: number } = {},
 ): number {
   const value = fields[name];
-  if ((value === undefined || value === null || value === '') && defaultValue !== undefined)
-    return defaultValue;
+  const isMissing = value === undefined || value === null || value === '';
+  if (isMissing && defaultValue !== undefined) return defaultValue;
   const number = typeof value === 'string' && /^-?\d{1,16}$/.test(value) ? Number(value) : value;
   if (typeof number !== 'number' || !Number.isSafeInteger(number) || number < min || number > max) {
     throw fail(400, `bad or missing field: ${name}`);

@@ -39,8 +39,8 @@ test('a background connection is confirmed, does not mark the user online and re
 
 test("users who share a chat see each other's presence and typing; other users do not", async () => {
   const [anna, boris, eve] = [await signIn(server), await signIn(server), await signIn(server)];
-  const opened = await anna.call('POST', '/conversations/direct', { userId: boris.id });
-  const conversationId = opened.body.conversation.id;
+  const { body } = await anna.call('POST', '/conversations/direct', { userId: boris.id });
+  const conversationId = body.conversation.id;
   await boris.connect();
   await eve.connect();
   const socket = await anna.connect();
@@ -51,6 +51,7 @@ test("users who share a chat see each other's presence and typing; other users d
   expect(await boris.nextEvent('typing.update')).toEqual({ conversationId, userId: anna.id, isTyping: true });
   const eveSocket = await eve.connect();
   expect(await eveSocket.emitWithAck('typing.start', { conversationId })).toMatchObject({ ok: false });
+  // While blocked, Boris sees Anna offline. Eve never sees anything.
   for (const { id } of [eve, boris]) {
     for (const method of ['POST', 'DELETE']) await anna.call(method, `/blocks/${id}`);
   }
@@ -99,16 +100,16 @@ test('an unknown or invalid event is acknowledged with an error', async () => {
   const anna = await signIn(server);
   const socket = await anna.connect();
   const refusal = { ok: false, error: 'BAD_REQUEST' };
-  const inherited: string = 'constructor';
-  expect(await socket.emitWithAck(inherited, {})).toEqual(refusal);
+  const inheritedName: string = 'constructor'; // every object has this property
+  expect(await socket.emitWithAck(inheritedName, {})).toEqual(refusal);
   expect(await socket.emitWithAck('typing.start', null)).toEqual(refusal);
   expect(await socket.emitWithAck('typing.start', { conversationId: 'unknown' })).toEqual(refusal);
 });
 
 test('typing updates are throttled when a user keeps starting and stopping', async () => {
   const [anna, boris] = [await signIn(server), await signIn(server)];
-  const opened = await anna.call('POST', '/conversations/direct', { userId: boris.id });
-  const conversationId = opened.body.conversation.id;
+  const { body } = await anna.call('POST', '/conversations/direct', { userId: boris.id });
+  const conversationId = body.conversation.id;
   await boris.connect();
   const socket = await anna.connect();
   for (let count = 0; count < 100; count += 1) {

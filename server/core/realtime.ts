@@ -79,10 +79,11 @@ function acceptConnection(core: Core, socket: Socket): Connection {
   if (typeof token !== 'string') throw fail(401, 'access token missing');
   const { account, session } = authenticate(core, token);
   if (deviceId && deviceId !== session.deviceId) {
-    const isOwn =
+    // After a new sign-in on a registered device, the session has no device until its first refresh.
+    const isOwnDevice =
       session.deviceId === null &&
       core.db.one('SELECT 1 FROM devices WHERE id = ? AND userId = ?', String(deviceId), account.id);
-    if (!isOwn) throw fail(401, 'not the device of this session');
+    if (!isOwnDevice) throw fail(401, 'not the device of this session');
   }
   return {
     id: socket.id,

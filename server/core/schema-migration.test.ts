@@ -62,6 +62,7 @@ test('a new column is filled once, and a database of a newer version is rejected
     UPDATE accounts SET motto = 'filled' WHERE motto = 'a, b';
     CREATE INDEX IF NOT EXISTS accounts_motto ON accounts (motto);
     CREATE TABLE IF NOT EXISTS inventions (id TEXT PRIMARY KEY);`;
+  // The second start must not overwrite the value that was changed after the first.
   for (const motto of ['filled', 'own']) {
     const { database } = open(newerTables);
     expect(database.one('SELECT motto FROM accounts')).toEqual({ motto });

@@ -20,6 +20,7 @@ export function validateStickerImage(bytes: Buffer): ImageInfo | null {
 
 function isCompletePng(bytes: Buffer, { width, height }: ImageInfo) {
   const chunks = new Map<string, Buffer[]>();
+  // Each chunk consists of the length of its data, its type, the data and a checksum.
   for (let offset = 8; !chunks.has('IEND'); ) {
     const end = offset + 8 + bytes.readUInt32BE(offset);
     if (crc32(bytes.subarray(offset + 4, end)) !== bytes.readUInt32BE(end)) return false;
@@ -27,11 +28,12 @@ function isCompletePng(bytes: Buffer, { width, height }: ImageInfo) {
     chunks.set(type, [...(chunks.get(type) ?? []), bytes.subarray(offset + 8, end)]);
     offset = end + 4;
   }
-  const [header] = chunks.get('IHDR')!;
-  const channels = PNG_CHANNELS[header![9]!];
+  const header = chunks.get('IHDR')![0]!;
+  const [bitsPerSample, colourType, isInterlaced] = [header[8]!, header[9]!, header[12] !== 0];
+  const channels = PNG_CHANNELS[colourType];
   if (!channels) return false;
-  const size = (Math.ceil((width * channels * header![8]!) / 8) + 1) * height;
-  const isInterlaced = header![12] !== 0;
+  const rowBytes = 1 + Math.ceil((width * channels * bitsPerSample) / 8); // a filter byte, then the pixels
+  const size = rowBytes * height;
   const pixels = inflateSync(Buffer.concat(chunks.get('IDAT') ?? []), { maxOutputLength: size * 2 });
   return pixels.length === size || isInterlaced;
 }

@@ -111,7 +111,7 @@ export function refreshSession(core: Core, refreshToken: string, deviceId: strin
   // The successor of a refresh token is fixed: responses get lost, and browser tabs refresh concurrently.
   const nextToken = createHmac('sha256', core.secrets.tokens).update(refreshToken).digest('base64url');
   const isRepeated = hash === session.previousRefreshHash;
-  const next = {
+  const refreshed = {
     ...session,
     deviceId: deviceId || session.deviceId,
     tokenNumber: session.tokenNumber + (isRepeated ? 0 : 1),
@@ -119,15 +119,15 @@ export function refreshSession(core: Core, refreshToken: string, deviceId: strin
   core.db.run(
     `UPDATE sessions SET deviceId = ?, tokenNumber = ?, refreshHash = ?, previousRefreshHash = ?, lastUsedAt = ?
       WHERE id = ?`,
-    next.deviceId,
-    next.tokenNumber,
+    refreshed.deviceId,
+    refreshed.tokenNumber,
     hashToken(nextToken),
     hash,
     core.clock.iso(),
     session.id,
   );
   return {
-    accessToken: createAccessToken(core, next),
+    accessToken: createAccessToken(core, refreshed),
     refreshToken: nextToken,
     user: toSessionUser(core, account),
   };

@@ -7,6 +7,9 @@ import { perServer } from './memory.ts';
 
 export type VerificationKind = 'registration_email' | 'reset_email' | 'phone';
 
+/** For a day, an expired verification is still reported as expired instead of missing. */
+const EXPIRED_RETENTION_MS = 86_400_000;
+
 const expiryTimes = perServer(() => new Map<string, number>());
 const getKey = (kind: VerificationKind, subject: string, ip: string) => `${kind}|${subject}|${ip}`;
 
@@ -18,7 +21,9 @@ export function saveVerification(
   validMinutes: number,
 ) {
   const now = core.clock.now();
-  for (const [name, until] of expiryTimes(core)) if (until + 86_400_000 < now) expiryTimes(core).delete(name);
+  for (const [name, until] of expiryTimes(core)) {
+    if (until + EXPIRED_RETENTION_MS < now) expiryTimes(core).delete(name);
+  }
   expiryTimes(core).set(getKey(kind, subject, ip), now + validMinutes * 60_000);
 }
 

@@ -83,17 +83,17 @@ export function createDemoActions({ core, api }: DemoTools, accounts: (Account |
     return (await request(person, 'POST', '/conversations/direct', { userId: getId(other) })).conversation.id;
   }
 
+  /** Creates a group with `fields`, then sets its title and `settings`. */
   async function openGroup(
     owner: number,
     title: string,
     members: number[],
-    options: object = {},
-    settings = {},
+    { settings = {}, ...fields }: { settings?: object; [field: string]: unknown } = {},
   ) {
     const { conversation } = await request(owner, 'POST', '/conversations/group', {
       memberIds: members.filter((member) => accounts[member]).map(getId),
       avatarRef: generateAvatar(title.length * 7, 96),
-      ...options,
+      ...fields,
     });
     await request(owner, 'PATCH', `/conversations/${conversation.id}/metadata`, {
       titleCiphertext: groupStub(conversation.id, conversation.metadataVersion + 1, title),

@@ -28,7 +28,7 @@ const AREAS = {
   spaces: seedSpaces,
   family: seedFamily,
   feed: seedFeed,
-  moreBots: seedBots,
+  moreBots: seedBots, // adds the bots of a later version
   calls: seedCalls,
 };
 
@@ -38,6 +38,7 @@ export async function seedDemoData(
 ) {
   const { db, clock, memory } = tools.core;
   const markSeeded = (area: string) => db.run('INSERT OR IGNORE INTO demo_areas (name) VALUES (?)', area);
+  // The first version wrote only the chats, and did not record it.
   if (db.one('SELECT 1 FROM accounts LIMIT 1')) markSeeded('chats');
   for (const [area, seed] of Object.entries(areas)) {
     if (db.one('SELECT 1 FROM demo_areas WHERE name = ?', area)) continue;

@@ -58,7 +58,7 @@ export class DemoPeople {
     const username = options.username ?? `person_${randomBytes(4).toString('hex')}`;
     if (options.bot) return this.#createBot(username, options, options.bot);
     const password = options.password ?? randomBytes(6).toString('base64url');
-    const stored = await createPasswordHash(password);
+    const loginFields = await createPasswordHash(password);
     const account = createAccount(this.#core, {
       username,
       displayName: options.displayName ?? username,
@@ -68,9 +68,9 @@ export class DemoPeople {
       birthday: options.birthday ?? '1990-05-17',
       bio: options.bio ?? null,
       isDemo: 1,
-      ...stored,
+      ...loginFields,
     });
-    this.#passwords[account.id] = { password, loginHash: stored.loginHash };
+    this.#passwords[account.id] = { password, loginHash: loginFields.loginHash };
     this.#save();
     return this.#describe(account);
   }

@@ -209,7 +209,7 @@ export const FEED_ENTRIES: FeedEntry[] = [
   {
     person: SONYA,
     target: 'both',
-    text: poll('Берём на съёмку собаку?', ['Да', 'Конечно'], 1),
+    text: poll('Берём на съёмку собаку?', ['Да', 'Конечно'], { isMultipleChoice: true }),
     reactions: [
       [MARINA, '✅', 'poll:0'],
       [MARINA, '✅', 'poll:1'],

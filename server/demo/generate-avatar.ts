@@ -9,7 +9,8 @@ export function generateAvatar(seed: number, size: number) {
   const sky = [fromHsl(hue, 0.55, 0.78), fromHsl(hue + 35, 0.6, 0.6)] as const;
   const hills = [fromHsl(hue + 190, 0.3, 0.42), fromHsl(hue + 200, 0.35, 0.28)] as const;
   const sun = { x: 0.3 + ((seed * 29) % 40) / 100, y: 0.38, radius: 0.13 };
-  const rows = Buffer.alloc(size * (size * 3 + 1));
+  const rowBytes = 1 + size * 3; // a filter byte, then the pixels
+  const rows = Buffer.alloc(size * rowBytes);
   for (let row = 0; row < size; row += 1) {
     for (let column = 0; column < size; column += 1) {
       const x = column / size;
@@ -18,7 +19,7 @@ export function generateAvatar(seed: number, size: number) {
       if (Math.hypot(x - sun.x, y - sun.y) < sun.radius) colour = [255, 244, 214];
       if (y > 0.62 + 0.08 * Math.sin(x * 7 + seed)) colour = hills[0];
       if (y > 0.76 + 0.07 * Math.sin(x * 5 + seed * 2)) colour = hills[1];
-      rows.set(colour, row * (size * 3 + 1) + 1 + column * 3);
+      rows.set(colour, row * rowBytes + 1 + column * 3);
     }
   }
   return `data:image/png;base64,${encodePng(size, rows).toString('base64')}`;

@@ -7,8 +7,13 @@ const MINUTE_MS = 60_000;
 const DAY_MS = 24 * 60 * MINUTE_MS;
 
 const card = (tag: string, value: object) => ` ${tag} ${JSON.stringify(value)}`;
-export const poll = (question: string, options: string[], multiple = 0) =>
-  card('POLL1', { q: question, o: options.map((text) => ({ t: text })), m: multiple, n: 1 });
+export const poll = (question: string, options: string[], { isMultipleChoice = false } = {}) =>
+  card('POLL1', {
+    q: question,
+    o: options.map((text) => ({ t: text })),
+    m: isMultipleChoice ? 1 : 0,
+    n: 1, // shows who voted
+  });
 
 interface Step {
   person: number;
@@ -34,7 +39,7 @@ const STEPS: Step[] = [
   },
   {
     person: MARINA,
-    text: poll('Кто что принесёт?', ['Пирог', 'Салат', 'Лимонад', 'Гитару'], 1),
+    text: poll('Кто что принесёт?', ['Пирог', 'Салат', 'Лимонад', 'Гитару'], { isMultipleChoice: true }),
     votes: [
       [MARINA, 0, 2],
       [TIMUR, 3],

@@ -33,10 +33,10 @@ const LAST_SEEN_MINUTES = [2, 26, 190, 1500, 9000, 60];
 export async function seedChats(tools: DemoTools) {
   const { core, people, password } = tools;
   const start = core.clock.now();
-  /** Moves the clock: everything that follows happens this many days ago. */
-  const daysAgo = (days: number) => core.clock.set(start - days * DAY_MS);
+  /** Everything that follows happens this many days ago. */
+  const setClockBack = (days: number) => core.clock.set(start - days * DAY_MS);
 
-  daysAgo(200);
+  setClockBack(200);
   const accounts: Account[] = [];
   for (const [index, { privacy: _privacy, ...options }] of PEOPLE.entries()) {
     const phone = `7999000000${index + 1}`;
@@ -69,12 +69,12 @@ export async function seedChats(tools: DemoTools) {
   const withIgor = await openDirect(MARINA, IGOR);
   for (let written = 0, index = 0; written < LONG_HISTORY_MESSAGES; index += 1) {
     const lines = DIRECT_CHATS[index % DIRECT_CHATS.length]!;
-    daysAgo(180 - (written / LONG_HISTORY_MESSAGES) * 178);
+    setClockBack(180 - (written / LONG_HISTORY_MESSAGES) * 178); // from 180 to 2 days ago
     await writeDialogue(withIgor, [MARINA, IGOR], lines);
     written += lines.split('\n').length;
   }
 
-  daysAgo(40);
+  setClockBack(40);
   const withPyotr = await openDirect(PYOTR, MARINA);
   await writeDialogue(
     withPyotr,
@@ -84,14 +84,12 @@ export async function seedChats(tools: DemoTools) {
   await readAll(MARINA, withPyotr);
   await request(MARINA, 'PATCH', `/conversations/${withPyotr}/prefs`, { archived: true, muted: true });
 
-  daysAgo(12);
-  const channel = await openGroup(
-    TIMUR,
-    'Тропы рядом',
-    [],
-    { isChannel: true, channelUsername: 'tropy_ryadom' },
-    { isOpen: true, discussionsEnabled: true },
-  );
+  setClockBack(12);
+  const channel = await openGroup(TIMUR, 'Тропы рядом', [], {
+    isChannel: true,
+    channelUsername: 'tropy_ryadom',
+    settings: { isOpen: true, discussionsEnabled: true },
+  });
   await request(MARINA, 'POST', `/conversations/${channel}/join`);
   for (const post of CHANNEL_POSTS) {
     core.clock.set(core.clock.now() + DAY_MS);
@@ -106,8 +104,8 @@ export async function seedChats(tools: DemoTools) {
     await say(TIMUR, conversationId, 'Рад, что понравилось');
   }
 
-  daysAgo(6);
-  const neighbours = await openGroup(PYOTR, 'Соседи, дом 7', [MARINA, LENA], {}, { isOpen: true });
+  setClockBack(6);
+  const neighbours = await openGroup(PYOTR, 'Соседи, дом 7', [MARINA, LENA], { settings: { isOpen: true } });
   for (const [person, text] of NEIGHBOURS) {
     core.clock.set(core.clock.now() + HOUR_MS);
     await say(person, neighbours, text);
@@ -115,7 +113,7 @@ export async function seedChats(tools: DemoTools) {
   await readAll(MARINA, neighbours);
   await request(MARINA, 'PATCH', `/conversations/${neighbours}/prefs`, { muted: true });
 
-  daysAgo(4);
+  setClockBack(4);
   const studio = await request(MARINA, 'POST', '/spaces', {});
   await request(MARINA, 'PATCH', `/spaces/${studio.id}`, {
     nameCiphertext: spaceStub(studio.id, 'Студия «Север»'),
@@ -139,8 +137,10 @@ export async function seedChats(tools: DemoTools) {
   });
   await request(TIMUR, 'POST', `/spaces/${paintingClub.id}/members`, { userId: getId(MARINA) });
 
-  daysAgo(3);
-  const repair = await openGroup(MARINA, 'Ремонт на даче', [IGOR, PYOTR], {}, { topicsEnabled: true });
+  setClockBack(3);
+  const repair = await openGroup(MARINA, 'Ремонт на даче', [IGOR, PYOTR], {
+    settings: { topicsEnabled: true },
+  });
   for (const [title, iconEmoji, text] of TOPICS) {
     const { topic } = await request(MARINA, 'POST', `/conversations/${repair}/topics`, {
       titleCiphertext: topicStub(repair, title),
@@ -150,17 +150,13 @@ export async function seedChats(tools: DemoTools) {
   }
   const diary = await openGroup(MARINA, 'Дневник мостов', [IGOR], { isChannel: true });
   await say(MARINA, diary, 'Сегодня мост был в тумане. Снимки выложу вечером');
-  const cinema = await openGroup(
-    MARINA,
-    'Кино по пятницам',
-    [SONYA],
-    {},
-    { isOpen: true, joinRequestsEnabled: true },
-  );
+  const cinema = await openGroup(MARINA, 'Кино по пятницам', [SONYA], {
+    settings: { isOpen: true, joinRequestsEnabled: true },
+  });
   await say(SONYA, cinema, 'В эту пятницу смотрим старую комедию');
   await request(LENA, 'POST', `/conversations/${cinema}/join`);
 
-  daysAgo(2);
+  setClockBack(2);
   const saved = (await request(MARINA, 'GET', '/conversations/saved')).conversation.id;
   await say(MARINA, saved, TEXT_STYLES);
 
@@ -184,13 +180,11 @@ export async function seedChats(tools: DemoTools) {
   await writeDialogue(withIgor, [MARINA, IGOR], LATEST_MESSAGES);
   await readAll(IGOR, withIgor); // a reply implies that everything was read
 
-  const news = await openGroup(
-    TIMUR,
-    'Kestrup',
-    [],
-    { isChannel: true, channelUsername: 'kestrup_news' },
-    { isOpen: true },
-  );
+  const news = await openGroup(TIMUR, 'Kestrup', [], {
+    isChannel: true,
+    channelUsername: 'kestrup_news',
+    settings: { isOpen: true },
+  });
   await say(TIMUR, news, 'Здесь мы рассказываем, что нового в приложении');
   // From now on no one can add Lena to groups: she gets invite links instead.
   await request(LENA, 'PATCH', '/users/me/privacy', { groupInvites: 'NOBODY' });

@@ -16,6 +16,7 @@ export async function seedFeed(tools: DemoTools) {
   const start = core.clock.now();
   core.clock.set(start - NINE_DAYS_MS - MINUTE_MS);
 
+  /** Omits the global space, which comes first. */
   const listSpaces = async (person: number): Promise<Space[]> =>
     accounts[person] ? (await request(person, 'GET', '/spaces')).slice(1) : [];
   const marinaSpaceIds = (await listSpaces(MARINA)).map(({ id }) => id);
@@ -28,13 +29,11 @@ export async function seedFeed(tools: DemoTools) {
   async function createTargetChats(spaceId: string): Promise<Partial<Record<FeedTarget, string>>> {
     const withBot = { userId: getId(BOT), spaceId };
     return {
-      channel: await openGroup(
-        SONYA,
-        'Полка новинок',
-        [MARINA],
-        { spaceId, isChannel: true },
-        { discussionsEnabled: true },
-      ),
+      channel: await openGroup(SONYA, 'Полка новинок', [MARINA], {
+        spaceId,
+        isChannel: true,
+        settings: { discussionsEnabled: true },
+      }),
       group: await openGroup(SONYA, 'Обмен книгами', [MARINA], { spaceId }),
       bot: (await request(MARINA, 'POST', '/conversations/direct', withBot)).conversation.id,
     };

@@ -19,6 +19,7 @@ export async function seedSpaces(tools: DemoTools) {
     ({ nameCiphertext: spaceStub(spaceId, title), nameCryptoFormat: 'STUB_V1' }) as const;
 
   if (accounts[RECLUSE]) await request(RECLUSE, 'PATCH', '/users/me/privacy', { spaceInvites: 'NOBODY' });
+  // A member of three spaces cannot join another. The global space does not count.
   if (accounts[JOINER]) {
     const spaceCount = (await request(JOINER, 'GET', '/spaces')).length - 1;
     for (const title of ['Велоклуб', 'Мастерская', 'Дача'].slice(0, 3 - spaceCount)) {

@@ -57,13 +57,18 @@ function encode(keyParts: (string | number)[], version: number, text: string) {
   return JSON.stringify({ v: version, n: nonce, c: content.toString('base64') });
 }
 
+/** Length of a SHA-256 hash. */
+const BLOCK_BYTES = 32;
+
 /** Works in place; a second call restores the content. */
 function applyKeystream(keyParts: (string | number)[], nonce: string, content: Buffer) {
   const key = createHash('sha256').update(keyParts.join(':')).digest('base64');
-  for (let block = 0; block * 32 < content.length; block += 1) {
-    const stream = createHash('sha256').update(`${key}:${nonce}:${block}`).digest();
-    for (let i = 0; i < 32 && block * 32 + i < content.length; i += 1) {
-      content[block * 32 + i]! ^= stream[i]!;
+  for (let start = 0; start < content.length; start += BLOCK_BYTES) {
+    const stream = createHash('sha256')
+      .update(`${key}:${nonce}:${start / BLOCK_BYTES}`)
+      .digest();
+    for (const [index, byte] of content.subarray(start, start + BLOCK_BYTES).entries()) {
+      content[start + index] = byte ^ stream[index]!;
     }
   }
   return content;

@@ -25,8 +25,8 @@ const change = (method, path, body) => fetch(path, {
   method, headers: { 'Content-Type': 'application/json', 'X-Local-Control': '1' }, body: JSON.stringify(body),
 });
 function show(id, rows, empty) {
-  const shown = rows.length ? rows : [[Object.assign(document.createElement('span'), { className: 'empty', textContent: empty })]];
-  element(id).replaceChildren(...shown.map((cells) => {
+  const displayedRows = rows.length ? rows : [[Object.assign(document.createElement('span'), { className: 'empty', textContent: empty })]];
+  element(id).replaceChildren(...displayedRows.map((cells) => {
     const row = document.createElement('tr');
     for (const cell of cells) row.insertCell().append(cell ?? '');
     return row;

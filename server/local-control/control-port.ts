@@ -115,7 +115,7 @@ export async function openControlPort(options: ControlOptions) {
 
   addRoute('POST', '/say', async (body) => {
     const sender = findPerson(body, 'as');
-    const to = text(body, 'to');
+    const to = text(body, 'to'); // a chat's id or a username
     let chatId = to;
     if (!UUID_PATTERN.test(to)) {
       const { id: userId } = findPerson(body, 'to');

@@ -13,9 +13,12 @@ const EARTH_METRES = 40_075_016.7;
 const MAX_LATITUDE = 85.05;
 const BLOCK_METRES = 240;
 const HOUSE_METRES = 40;
+/** In metres, the sum of both waves in `getBend`. */
 const MAX_BEND = 460;
 /** In pixels. Streets closer together than this are left out. */
 const MIN_STREET_GAP = 22;
+/** In pixels. */
+const LABEL_WIDTH = 140;
 const STREET_NAMES =
   'Липовая Речная Садовая Мостовая Озёрная Полевая Кленовая Вокзальная Тихая Солнечная Лодочная Яблоневая Часовая Каменная Песчаная Ветряная Сосновая Зелёная Рыночная Школьная Лунная Хлебная Северная Парковая'.split(
     ' ',
@@ -36,8 +39,8 @@ function pseudoRandom(i: number, j: number) {
   return ((mixed ^ (mixed >>> 15)) >>> 0) / 2 ** 32;
 }
 
-function getStreetName(j: number) {
-  return `${STREET_NAMES[Math.floor(pseudoRandom(j, 7) * STREET_NAMES.length)]} улица`;
+function getStreetName(row: number) {
+  return `${STREET_NAMES[Math.floor(pseudoRandom(row, 7) * STREET_NAMES.length)]} улица`;
 }
 
 export function getAddress(coordinates: Coordinates) {
@@ -75,17 +78,17 @@ export function drawTown({ corner, pixelsPerMetre, width, height, lineScale = 1,
   while (gapMetres * pixelsPerMetre < MIN_STREET_GAP) gapMetres *= 5;
   const gap = gapMetres * pixelsPerMetre;
   const showsHouses = gapMetres === BLOCK_METRES && gap > 40;
-  const blocksPerLabel = Math.ceil((140 * lineScale) / gap);
+  const blocksPerLabel = Math.ceil((LABEL_WIDTH * lineScale) / gap);
 
   const toPixels = ([x, y]: Point): Point => [
     (x - corner[0]) * pixelsPerMetre,
     (y - corner[1]) * pixelsPerMetre,
   ];
   /** Returns where a vertical and a horizontal street meet. Each bend depends on the other: this converges. */
-  const getCrossing = (i: number, j: number) => {
-    let [x, y] = [i * gapMetres, j * gapMetres];
+  const getCrossing = (column: number, row: number) => {
+    let [x, y] = [column * gapMetres, row * gapMetres];
     for (let step = 0; step < 4; step += 1) {
-      [x, y] = [i * gapMetres + getBend(y), j * gapMetres + getBend(x)];
+      [x, y] = [column * gapMetres + getBend(y), row * gapMetres + getBend(x)];
     }
     return toPixels([x, y]);
   };
@@ -103,35 +106,36 @@ export function drawTown({ corner, pixelsPerMetre, width, height, lineScale = 1,
 
   const [parks, ponds, houses, streets, avenues]: string[][] = [[], [], [], [], []];
   const labels: string[] = [];
-  for (const i of columns) {
-    for (const j of rows) {
+  for (const column of columns) {
+    for (const row of rows) {
       const block = [
-        getCrossing(i, j),
-        getCrossing(i + 1, j),
-        getCrossing(i + 1, j + 1),
-        getCrossing(i, j + 1),
+        getCrossing(column, row),
+        getCrossing(column + 1, row),
+        getCrossing(column + 1, row + 1),
+        getCrossing(column, row + 1),
       ];
       if (!isVisible(block)) continue;
-      const chance = pseudoRandom(i, j);
+      const chance = pseudoRandom(column, row);
       if (chance < 0.05) ponds!.push(`${toPath(block)}Z`);
       else if (chance < 0.17) parks!.push(`${toPath(block)}Z`);
-      else if (showsHouses) houses!.push(...createHouses(block, i, j).map((house) => `${toPath(house)}Z`));
-      if (!showsHouses || (i + 2 * j) % blocksPerLabel !== 0) continue;
+      else if (showsHouses)
+        houses!.push(...createHouses(block, column, row).map((house) => `${toPath(house)}Z`));
+      if (!showsHouses || (column + 2 * row) % blocksPerLabel !== 0) continue;
       const [from, to] = [block[0]!, block[1]!];
       const middle = [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2 + 4 * lineScale].map((value) =>
         value.toFixed(1),
       );
       const slope = (Math.atan2(to[1] - from[1], to[0] - from[0]) * 180) / Math.PI;
       labels.push(
-        `<text x="${middle[0]}" y="${middle[1]}" transform="rotate(${slope.toFixed(1)} ${middle[0]} ${middle[1]})">${getStreetName(j)}</text>`,
+        `<text x="${middle[0]}" y="${middle[1]}" transform="rotate(${slope.toFixed(1)} ${middle[0]} ${middle[1]})">${getStreetName(row)}</text>`,
       );
     }
   }
-  for (const i of columns) {
-    (i % 5 === 0 ? avenues : streets)!.push(toPath(rows.map((j) => getCrossing(i, j))));
+  for (const column of columns) {
+    (column % 5 === 0 ? avenues : streets)!.push(toPath(rows.map((row) => getCrossing(column, row))));
   }
-  for (const j of rows) {
-    (j % 5 === 0 ? avenues : streets)!.push(toPath(columns.map((i) => getCrossing(i, j))));
+  for (const row of rows) {
+    (row % 5 === 0 ? avenues : streets)!.push(toPath(columns.map((column) => getCrossing(column, row))));
   }
 
   const streetWidth =
@@ -148,19 +152,19 @@ ${pin ? drawPin(pin, lineScale) + drawCaption(width, height, lineScale) : ''}</s
 }
 
 /** Returns up to four houses, each in its quarter of the block. */
-function createHouses([a, b, , d]: Point[], i: number, j: number) {
-  if (!a || !b || !d) return [];
+function createHouses([topLeft, topRight, , bottomLeft]: Point[], column: number, row: number) {
+  if (!topLeft || !topRight || !bottomLeft) return [];
   const pointAt = (right: number, down: number): Point => [
-    a[0] + (b[0] - a[0]) * right + (d[0] - a[0]) * down,
-    a[1] + (b[1] - a[1]) * right + (d[1] - a[1]) * down,
+    topLeft[0] + (topRight[0] - topLeft[0]) * right + (bottomLeft[0] - topLeft[0]) * down,
+    topLeft[1] + (topRight[1] - topLeft[1]) * right + (bottomLeft[1] - topLeft[1]) * down,
   ];
   return [0, 1, 2, 3].flatMap((quarter) => {
-    const chance = pseudoRandom(i * 4 + quarter, j);
+    const chance = pseudoRandom(column * 4 + quarter, row);
     if (chance < 0.2) return [];
     const [left, top] = [(quarter % 2) * 0.4 + 0.14, Math.floor(quarter / 2) * 0.4 + 0.14];
     const [right, bottom] = [
       left + 0.18 + chance * 0.12,
-      top + 0.16 + pseudoRandom(j, i * 4 + quarter) * 0.14,
+      top + 0.16 + pseudoRandom(row, column * 4 + quarter) * 0.14,
     ];
     return [[pointAt(left, top), pointAt(right, top), pointAt(right, bottom), pointAt(left, bottom)]];
   });

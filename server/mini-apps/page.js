@@ -146,7 +146,7 @@ function applyTheme(theme) {
   for (const [name, value] of Object.entries(theme)) document.body.style.setProperty(`--${name}`, value);
 }
 
-function addButton(section, [label, name], onClick) {
+function addButton(section, label, name, onClick) {
   const button = document.createElement('button');
   const small = document.createElement('small');
   small.textContent = name.replace('web_app_', '');
@@ -173,11 +173,13 @@ window.addEventListener('message', ({ source, data }) => {
 
 for (const [title, events] of Object.entries(EVENTS)) {
   const section = addSection(title);
-  for (const event of events) addButton(section, event, () => post(event[1], event[2]?.()));
+  for (const [label, eventType, createData] of events) {
+    addButton(section, label, eventType, () => post(eventType, createData?.()));
+  }
 }
 const pageSection = addSection('Сама страница');
-for (const action of PAGE_ACTIONS) {
-  addButton(pageSection, action, async () => show(action[0], await action[2]().catch(({ name }) => name)));
+for (const [label, apiName, run] of PAGE_ACTIONS) {
+  addButton(pageSection, label, apiName, async () => show(label, await run().catch(({ name }) => name)));
 }
 const link = document.createElement('a');
 link.href = 'elsewhere';

@@ -9,9 +9,9 @@ export const getProgress = (t, from, to) => Math.min(1, Math.max(0, (t - from) /
 
 /** Interpolates between values that are evenly spread over time. Two equal neighbours make a pause. */
 export function keyframes(t, ...values) {
-  const step = Math.min(t * (values.length - 1), values.length - 1.000001);
-  const index = Math.floor(step);
-  return values[index] + (values[index + 1] - values[index]) * smoothstep(step - index);
+  const position = t * (values.length - 1);
+  const index = Math.min(Math.floor(position), values.length - 2); // at the end, the last pair still applies
+  return values[index] + (values[index + 1] - values[index]) * smoothstep(position - index);
 }
 
 /** Rises from 0 to 1 and falls back. */

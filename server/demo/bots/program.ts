@@ -49,13 +49,17 @@ export interface Buttons {
 
 /** `t` is the label; the other fields define the action. */
 type InlineButton = { t: string } & (
-  | { f: 1; x: string; m?: 1 }
-  | { c: 1; x: string }
-  | { w: string }
-  | { u: string }
-  | { d: string }
+  | { f: 1; x: string; m?: 1 } // shares the text x to the feed, with m including the message's media
+  | { c: 1; x: string } // shares the text x to a chat
+  | { w: string } // opens a mini app page
+  | { u: string } // opens a URL
+  | { d: string } // sends this data to the bot
 );
-type ReplyButton = { t: string } & ({ w: string } | { rc: 1 } | { pc: 1 });
+type ReplyButton = { t: string } & (
+  | { w: string } // opens a mini app page
+  | { rc: 1 } // sends the user's own contact card
+  | { pc: 1 } // sends the card of a contact the user picks
+);
 
 const TAG = ' BOT1 ';
 
