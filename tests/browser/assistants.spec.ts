@@ -15,8 +15,8 @@ test('an assistant answers one chat on behalf of the user, and stays silent whil
   await page.getByPlaceholder('Поиск чатов').fill('secretary_demo_bot');
   await page.getByText('Секретарь (@secretary_demo_bot)').click();
   await button(page, 'Начать').click();
-  const log = page.getByRole('log');
-  await expect(log.getByText('Я отвечаю вместо вас')).toBeVisible();
+  const timeline = page.getByRole('log');
+  await expect(timeline.getByText('Я отвечаю вместо вас')).toBeVisible();
 
   await page.goto('/chats');
   await chatRow(page, marina.displayName).click();
@@ -29,14 +29,14 @@ test('an assistant answers one chat on behalf of the user, and stays silent whil
   await button(page, 'Меню чата').click();
   await choose(page, 'Ассистент: выключен');
   await choose(page, 'Секретарь');
-  const replies = log.getByText('Хороший вопрос!');
+  const replies = timeline.getByText('Хороший вопрос!');
   await button(page, 'Меню чата').click();
   await expect(page.getByRole('menuitem', { name: 'Ассистент: Секретарь' })).toBeVisible();
   await page.keyboard.press('Escape');
 
   await sendMessagesAs(baseURL, marina.username, igor.username, ['Ты где?']);
   await expect(replies).toHaveCount(1);
-  await expect(log.getByText('Ответил бот @secretary_demo_bot')).toBeVisible();
+  await expect(timeline.getByText('Ответил бот @secretary_demo_bot')).toBeVisible();
 
   // Changes made on another device.
   const { rules } = await callApiAs<{ rules: object[] }>(baseURL, igor.username, 'GET', '/secretaries');
@@ -52,7 +52,7 @@ test('an assistant answers one chat on behalf of the user, and stays silent whil
 
   await switchAllAssistants('Выключить ассистента');
   await sendMessagesAs(baseURL, marina.username, igor.username, ['Ау?']);
-  await expect(log.getByText('Ау?')).toBeVisible();
+  await expect(timeline.getByText('Ау?')).toBeVisible();
   await switchAllAssistants('Включить ассистента');
   await sendMessagesAs(baseURL, marina.username, igor.username, ['Ты тут?']);
   await expect(replies).toHaveCount(2);

@@ -1,11 +1,10 @@
 import { expect, type Page } from '@playwright/test';
 import { createUser } from './control.ts';
-import { chatRow, signIn, WIDE } from './people.ts';
+import { chatRow, signIn, timeline, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { createFinger } from './touch.ts';
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name });
-const log = (page: Page) => page.getByRole('log');
 
 async function startBot(page: Page, username: string, name: string) {
   const person = await createUser(test.info().project.use.baseURL);
@@ -33,26 +32,26 @@ test.describe('in a wide window', () => {
       await expect(tab(page, text)).toBeVisible();
     }
     await tab(page, 'Дача летом').click();
-    await expect(log(page)).not.toContainText('Лыжи зимой');
+    await expect(timeline(page)).not.toContainText('Лыжи зимой');
     await write(page, 'Купить гвозди');
-    await expect(log(page).getByText('Купить гвозди')).toHaveCount(2); // the bot replies in the same thread
+    await expect(timeline(page).getByText('Купить гвозди')).toHaveCount(2); // the bot replies in the same thread
 
     await page.getByRole('button', { name: 'Показывать темы слева' }).click();
     await page.reload();
     await chatRow(page, 'Эхо').click();
     await expect(page.getByRole('button', { name: 'Показывать темы сверху' })).toBeVisible();
     await tab(page, 'Лыжи зимой').click();
-    await expect(log(page)).toContainText('Лыжи зимой');
-    await expect(log(page)).not.toContainText('Купить гвозди');
+    await expect(timeline(page)).toContainText('Лыжи зимой');
+    await expect(timeline(page)).not.toContainText('Купить гвозди');
     await tab(page, 'Дача летом').click();
-    await expect(log(page).getByText('Купить гвозди')).toHaveCount(2);
+    await expect(timeline(page).getByText('Купить гвозди')).toHaveCount(2);
   });
 
   test('a first message whose thread was not created before a reload is sent once, without a thread, ahead of later messages', async ({
     page,
   }) => {
     await startBot(page, 'echo_demo_bot', 'Эхо');
-    await expect(log(page)).toContainText('Ау!');
+    await expect(timeline(page)).toContainText('Ау!');
     const threadRequests = '**/threads?*';
     const holdRequest = () => {};
     await page.route(threadRequests, (route) =>
@@ -60,13 +59,14 @@ test.describe('in a wide window', () => {
     );
     await write(page, 'Сначала это');
     await write(page, '/потом то');
-    await expect(log(page).getByLabel('Отправляется')).toHaveCount(2);
+    await expect(timeline(page).getByLabel('Отправляется')).toHaveCount(2);
     await page.reload();
     await page.unroute(threadRequests);
     await chatRow(page, 'Эхо').click();
     // The bot echoes each message.
-    for (const text of ['Сначала это', '/потом то']) await expect(log(page).getByText(text)).toHaveCount(2);
-    await expect(log(page)).toHaveText(/Сначала это.*\/потом то/s);
+    for (const text of ['Сначала это', '/потом то'])
+      await expect(timeline(page).getByText(text)).toHaveCount(2);
+    await expect(timeline(page)).toHaveText(/Сначала это.*\/потом то/s);
     await expect(tab(page, 'Сначала это')).toHaveCount(0);
   });
 });
@@ -80,7 +80,7 @@ test.describe('on a phone', () => {
     await startBot(page, 'yard_weather_bot', 'Погода во дворе');
     for (const text of ['Дача летом', 'Лыжи зимой']) {
       await write(page, text);
-      await expect(log(page)).toContainText(`${text} создана`);
+      await expect(timeline(page)).toContainText(`${text} создана`);
     }
     const row = (name: RegExp) => page.getByRole('dialog').getByRole('button', { name });
     await page.getByRole('button', { name: 'Темы' }).tap();
@@ -95,8 +95,8 @@ test.describe('on a phone', () => {
     await page.getByPlaceholder('Поиск по темам и сообщениям').fill('летом');
     await expect(row(/Лыжи зимой/)).toHaveCount(0);
     await row(/Огород.*Дача летом/s).tap();
-    await expect(log(page)).toContainText('Дача летом');
-    await expect(log(page)).not.toContainText('Лыжи зимой');
+    await expect(timeline(page)).toContainText('Дача летом');
+    await expect(timeline(page)).not.toContainText('Лыжи зимой');
 
     await page.getByRole('button', { name: 'Темы' }).tap();
     await page.getByRole('button', { name: 'Действия с темой' }).tap();
@@ -104,7 +104,7 @@ test.describe('on a phone', () => {
     await page.getByRole('button', { name: 'Удалить', exact: true }).tap();
     await expect(page.getByText('Ничего не нашли')).toBeVisible();
     await page.getByRole('button', { name: 'Закрыть', exact: true }).tap();
-    await expect(log(page)).toContainText('Лыжи зимой');
-    await expect(log(page)).not.toContainText('Дача летом');
+    await expect(timeline(page)).toContainText('Лыжи зимой');
+    await expect(timeline(page)).not.toContainText('Дача летом');
   });
 });

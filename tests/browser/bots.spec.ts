@@ -15,7 +15,7 @@ test('a user starts a bot, taps its buttons, queries it inline and watches it wr
   await page.getByPlaceholder('Поиск чатов').fill('echo_demo_bot');
   await page.getByText('Эхо (@echo_demo_bot)').click();
   await button(page, 'Начать').click();
-  const log = page.getByRole('log');
+  const timeline = page.getByRole('log');
 
   await button(page, 'Ау!').dblclick();
   await button(page, 'Подсказка').click();
@@ -28,12 +28,12 @@ test('a user starts a bot, taps its buttons, queries it inline and watches it wr
   await input(page).click();
   await page.keyboard.type('@echo_demo_bot эй');
   await page.getByText('Громко').click();
-  await expect(log.getByText('via @echo_demo_bot')).toBeVisible();
+  await expect(timeline.getByText('via @echo_demo_bot')).toBeVisible();
   await expect(input(page)).toHaveText('');
 
   // The finished message keeps the row in which it was being written.
   await button(page, '/draft').click();
-  const reply = log.locator('[data-index]').filter({ hasText: 'Однажды в горах' });
+  const reply = timeline.locator('[data-index]').filter({ hasText: 'Однажды в горах' });
   const draftRow = await reply.elementHandle();
   await expect(reply).toContainText('▍');
   await expect(reply).not.toContainText('▍');

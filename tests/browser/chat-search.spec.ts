@@ -18,10 +18,10 @@ for (const [name, options] of Object.entries({ wide: WIDE, phone: PHONE })) {
     const page = await openWindow(browser, options);
     await signIn(page, reader.email, reader.password);
     await chatRow(page, writer.displayName).click();
-    const log = page.getByRole('log');
-    const findInTimeline = (index: number) => log.getByText(`дачу №${index}`);
+    const timeline = page.getByRole('log');
+    const findInTimeline = (index: number) => timeline.getByText(`дачу №${index}`);
     await page.getByRole('button', { name: /К последнему сообщению/ }).click();
-    await expect(log.getByText('Сообщение 130')).toBeInViewport();
+    await expect(timeline.getByText('Сообщение 130')).toBeInViewport();
     await composer(page).pressSequentially('Недописанное');
 
     // A hashtag lists all messages that contain it.

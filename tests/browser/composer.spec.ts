@@ -1,10 +1,9 @@
 import { expect, type Locator, type Page } from '@playwright/test';
 import { sendMessagesAs } from './control.ts';
-import { composer, createFriends, send, setVisibility, signIn, WIDE } from './people.ts';
+import { composer, createFriends, send, setVisibility, signIn, timeline, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 
-const log = (page: Page) => page.getByRole('log');
 // biome-ignore lint/performance/useDomNodeTextContent: line breaks matter here
 const readText = (page: Page) => composer(page).evaluate((field) => (field as HTMLElement).innerText);
 
@@ -39,8 +38,8 @@ test('keyboard shortcuts style text and undo changes, and messages are sent as t
   await page.keyboard.press('Control+Y');
 
   await page.keyboard.press('Enter');
-  await expect(log(page).getByText('жирный').last()).toHaveCSS('font-weight', '700');
-  await expect(log(page).getByText('курсив').last()).toHaveCSS('font-style', 'italic');
+  await expect(timeline(page).getByText('жирный').last()).toHaveCSS('font-weight', '700');
+  await expect(timeline(page).getByText('курсив').last()).toHaveCSS('font-style', 'italic');
   expect((await readText(page)).trim()).toBe('');
 });
 
@@ -78,9 +77,9 @@ test('each line follows the direction of its text, and numbers in it stay left t
   await page.keyboard.type('+7 900 123-45-67 שלום!');
   expect(await isRightToLeft(composer(page), 'שלום!')).toBe(true);
   await page.keyboard.press('Enter');
-  await expect(log(page).getByText('שלום!')).toBeVisible();
-  expect(await isRightToLeft(log(page), 'שלום!')).toBe(true);
-  expect(await isRightToLeft(log(page), '+7 900 123-45-67')).toBe(false);
+  await expect(timeline(page).getByText('שלום!')).toBeVisible();
+  expect(await isRightToLeft(timeline(page), 'שלום!')).toBe(true);
+  expect(await isRightToLeft(timeline(page), '+7 900 123-45-67')).toBe(false);
 });
 
 test('selected words can be styled and linked', async ({ page }) => {
@@ -141,7 +140,7 @@ test('during IME composition, Enter picks a suggestion instead of sending the me
   await page.keyboard.type(', Марина');
   expect(await readText(page)).toBe('你好, Марина');
   await page.keyboard.press('Enter');
-  await expect(log(page).getByText('你好, Марина').last()).toBeVisible();
+  await expect(timeline(page).getByText('你好, Марина').last()).toBeVisible();
 });
 
 test('the composer still works after a word was sent during IME composition', async ({ page }) => {
@@ -150,7 +149,7 @@ test('the composer still works after a word was sent during IME composition', as
   await input.send('Input.imeSetComposition', { text: 'при', selectionStart: 3, selectionEnd: 3 });
   await expect(composer(page)).toHaveAttribute('data-empty', 'false');
   await page.getByRole('button', { name: 'Отправить' }).click();
-  await expect(log(page).getByText('при', { exact: true })).toBeVisible();
+  await expect(timeline(page).getByText('при', { exact: true })).toBeVisible();
   await page.keyboard.type('да нет');
   await page.keyboard.press('Control+A');
   await page.keyboard.press('Control+B');
@@ -187,10 +186,10 @@ test('a draft survives switching chats and editing a message; a rejected edit is
   page,
 }) => {
   await send(page, 'Сообщение с опечатк');
-  const sentMessage = log(page).getByRole('article').filter({ hasText: 'Сообщение с опечатк' });
+  const sentMessage = timeline(page).getByRole('article').filter({ hasText: 'Сообщение с опечатк' });
   await expect(sentMessage.getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
   await page.keyboard.type('Начатая мысль');
-  await log(page).getByText('Привет!').click({ button: 'right' });
+  await timeline(page).getByText('Привет!').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Ответить' }).click();
   await page.getByRole('button', { name: /Соня Климова/ }).click();
   await expect(composer(page)).not.toHaveText('Начатая мысль');
@@ -203,7 +202,7 @@ test('a draft survives switching chats and editing a message; a rejected edit is
   await page.route(/\/messages\/[^/]+$/, (route) =>
     route.request().method() === 'PATCH' ? route.fulfill(rejection) : route.fallback(),
   );
-  await log(page).getByText('Сообщение с опечатк').last().click({ button: 'right' });
+  await timeline(page).getByText('Сообщение с опечатк').last().click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Изменить' }).click();
   await expect(composer(page)).toHaveText('Сообщение с опечатк');
   await expect(composer(page)).toBeFocused();
@@ -220,7 +219,7 @@ test('a draft survives switching chats and editing a message; a rejected edit is
 
   await page.unrouteAll();
   await page.getByRole('button', { name: 'Сохранить' }).click();
-  await expect(log(page).getByText('Сообщение с опечаткой').last()).toBeVisible();
+  await expect(timeline(page).getByText('Сообщение с опечаткой').last()).toBeVisible();
   await expect(composer(page)).toHaveText('Начатая мысль');
 });
 
@@ -240,7 +239,7 @@ test('the composer keeps the focus when the window is halved or widened, and in 
   await expect(back).toBeHidden();
   await expect(composer(page)).toBeFocused();
   await page.keyboard.press('Enter');
-  await expect(log(page).getByText('Сегодня в семь')).toBeVisible();
+  await expect(timeline(page).getByText('Сегодня в семь')).toBeVisible();
   await narrowWindow();
   await back.click();
   await page.getByRole('button', { name: /Соня Климова/ }).click();
@@ -263,9 +262,9 @@ test('code that is cut and pasted keeps its indentation', async ({ page }) => {
 
 test('an unfinished edit survives a reload, and so does the reply draft behind it', async ({ page }) => {
   await send(page, 'Опечатк');
-  const sentMessage = log(page).getByRole('article').filter({ hasText: 'Опечатк' });
+  const sentMessage = timeline(page).getByRole('article').filter({ hasText: 'Опечатк' });
   await expect(sentMessage.getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
-  await log(page).getByText('Привет!').click({ button: 'right' });
+  await timeline(page).getByText('Привет!').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Ответить' }).click();
   await expect(composer(page)).toBeFocused();
   await page.keyboard.type('Начатая мысль');
@@ -306,18 +305,18 @@ test('a draft is restored after the browser discards a hidden tab, unless it was
   await setVisibility(secondTab, 'hidden');
   await setVisibility(secondTab, 'visible');
   await composer(secondTab).press('Enter');
-  await expect(log(secondTab).getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
+  await expect(timeline(secondTab).getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
   const thirdTab = await reopenDiscardedTab(secondTab);
-  await expect(log(thirdTab).getByText('Начатая мысль')).toBeVisible();
+  await expect(timeline(thirdTab).getByText('Начатая мысль')).toBeVisible();
   expect((await readText(thirdTab)).trim()).toBe('');
 });
 
 test('the caption of a photo can be removed', async ({ page }) => {
-  await dropPhotos(log(page), 1);
+  await dropPhotos(timeline(page), 1);
   await composer(page).click();
   await page.keyboard.type('Лишнее');
   await page.keyboard.press('Enter');
-  const messageWithCaption = log(page).getByRole('article').filter({ hasText: 'Лишнее' });
+  const messageWithCaption = timeline(page).getByRole('article').filter({ hasText: 'Лишнее' });
   await expect(messageWithCaption.getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
   await messageWithCaption.getByText('Лишнее').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Изменить' }).click();

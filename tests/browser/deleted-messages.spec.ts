@@ -85,10 +85,10 @@ test('a deleted message disappears from search results and from the reply previe
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   await chatRow(page, 'Марина Ветрова').click();
-  const log = page.getByRole('log');
-  await log.getByText('5678').click({ button: 'right' });
+  const timeline = page.getByRole('log');
+  await timeline.getByText('5678').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Ответить' }).click();
-  await log.getByText('#код').last().click();
+  await timeline.getByText('#код').last().click();
   await expect(page.getByText('1 из 2')).toBeVisible();
   await deleteNewestMessage();
   await expect(page.getByText('1 из 1')).toBeVisible();

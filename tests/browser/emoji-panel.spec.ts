@@ -1,12 +1,11 @@
 import { expect, type Page } from '@playwright/test';
 import { callApiAs } from './control.ts';
-import { composer, openFriends } from './people.ts';
+import { composer, openFriends, timeline } from './people.ts';
 import { test } from './test.ts';
 
 test.use({ serviceWorkers: 'allow' });
 
 const openPanel = (page: Page) => page.getByRole('button', { name: 'Эмодзи, GIF и стикеры' }).click();
-const log = (page: Page) => page.getByRole('log');
 
 test('emoji, a GIF and a sticker are found in the emoji panel and sent', async ({ browser, baseURL }) => {
   const { igor, marina, friends } = await openFriends(browser);
@@ -18,13 +17,13 @@ test('emoji, a GIF and a sticker are found in the emoji panel and sent', async (
   await igor.getByPlaceholder('Поиск эмодзи').fill('fire');
   await igor.getByRole('button', { name: '🔥', exact: true }).click();
   await composer(igor).press('Enter');
-  await expect(log(marina).getByText('Ура 😂🔥')).toBeVisible();
+  await expect(timeline(marina).getByText('Ура 😂🔥')).toBeVisible();
 
   await openPanel(marina);
   await marina.getByRole('tab', { name: 'GIF' }).click();
   await marina.getByPlaceholder('Поиск GIF').fill('hooray');
   await marina.getByRole('button', { name: 'Ура', exact: true }).click();
-  await expect(log(igor).getByText('GIF')).toBeVisible();
+  await expect(timeline(igor).getByText('GIF')).toBeVisible();
 
   // The panel reopens on the last tab, and lists recent items.
   await openPanel(marina);
@@ -35,7 +34,7 @@ test('emoji, a GIF and a sticker are found in the emoji panel and sent', async (
     .getByRole('button', { name: /^Стикер/ })
     .first()
     .click();
-  await expect(log(igor).getByLabel(/^Стикер/)).toBeVisible();
+  await expect(timeline(igor).getByLabel(/^Стикер/)).toBeVisible();
 
   // Packs added on the phone in the meantime appear as well.
   await callApiAs(baseURL, friends.marina.username, 'POST', '/stickers/packs', { title: 'С телефона' });
@@ -49,7 +48,7 @@ test('a tap next to the emoji panel closes it, and still reaches the message und
   const { marina } = await openFriends(browser);
   await openPanel(marina);
   await expect(marina.getByRole('button', { name: '😀', exact: true })).toBeVisible();
-  await log(marina).getByText('Привет!').tap();
+  await timeline(marina).getByText('Привет!').tap();
   await expect(marina.getByRole('menuitem', { name: 'Ответить' })).toBeVisible();
   await expect(marina.getByRole('button', { name: '😀', exact: true })).toBeHidden();
 });

@@ -95,19 +95,19 @@ test('a long text does not block the app', async ({ browser, baseURL }) => {
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   const findChat = (name: RegExp) => page.getByRole('button', { name });
-  const log = page.getByRole('log');
+  const timeline = page.getByRole('log');
   await findChat(/Вера Грач/).click();
 
   await sendMessagesAs(baseURL, marina.username, igor.username, ['long '.repeat(120_000)]);
   await sendMessagesAs(baseURL, vera.username, igor.username, ['Коротко']);
-  await expect(log.getByText('Коротко')).toBeVisible();
+  await expect(timeline.getByText('Коротко')).toBeVisible();
 
   await sendMessagesAs(baseURL, marina.username, igor.username, ['[b]да[/b] '.repeat(12_000)]);
   const pause = await measureLongestPause(page, async () => {
     await findChat(/Марина Ветрова/).click();
-    await expect(log.getByText('да да да').first()).toBeVisible();
+    await expect(timeline.getByText('да да да').first()).toBeVisible();
     await findChat(/Вера Грач/).click();
-    await expect(log.getByText('Коротко')).toBeVisible();
+    await expect(timeline.getByText('Коротко')).toBeVisible();
   });
   expect(pause).toBeLessThan(2000);
 });
@@ -165,13 +165,13 @@ test('no malformed or oversized message can blank or block a chat', async ({ bro
   const page = await openWindow(browser, WIDE);
   await signIn(page, igor.email, igor.password);
   await page.getByRole('button', { name: /Марина Ветрова/ }).click();
-  const log = page.getByRole('log');
-  await expect(log.getByText('Письмо 59')).toBeInViewport();
+  const timeline = page.getByRole('log');
+  await expect(timeline.getByText('Письмо 59')).toBeInViewport();
   const chat = chatRow(page, marina.displayName);
   const measureMessage = async (text: string, kind: string) => {
     const cpuTime = await measureCpuTime(page, async () => {
       await sendMessagesAs(baseURL, marina.username, igor.username, [text, `После ${kind}`]);
-      await expect(log.getByText(`После ${kind}`)).toBeInViewport({ timeout: 60_000 }); // the database may be busy
+      await expect(timeline.getByText(`После ${kind}`)).toBeInViewport({ timeout: 60_000 }); // the database may be busy
     });
     // While they are unread, the list would scroll back to these messages once newer ones push them out of view.
     await expect.poll(() => countUnread(baseURL, igor.username, chat)).toBe(0);

@@ -1,20 +1,19 @@
 import { expect, type Page } from '@playwright/test';
-import { chatRow, composer, openAs, openFriends, send, WIDE } from './people.ts';
+import { chatRow, composer, openAs, openFriends, send, timeline, WIDE } from './people.ts';
 import { test } from './test.ts';
 
-const log = (page: Page) => page.getByRole('log');
-const message = (page: Page, text: string) => log(page).getByText(text, { exact: true }).last();
+const message = (page: Page, text: string) => timeline(page).getByText(text, { exact: true }).last();
 
 /** Sends a text, and waits until the server has responded and the message has stopped moving. */
 async function sendAndWait(page: Page, text: string) {
   await send(page, text);
   // A checkbox replaces the brackets, and a name the mention.
   const displayedText = text.replace('[] ', '').replace('@sonya_klim', 'Соня Климова');
-  await log(page).getByText(displayedText).last().hover();
-  await expect(log(page).getByLabel('Отправляется')).toHaveCount(0);
+  await timeline(page).getByText(displayedText).last().hover();
+  await expect(timeline(page).getByLabel('Отправляется')).toHaveCount(0);
 }
 
-async function choose(page: Page, text: string, item: string) {
+async function chooseMenuItem(page: Page, text: string, item: string) {
   await message(page, text).click({ button: 'right' });
   await page.getByRole('menuitem', { name: item, exact: true }).click();
 }
@@ -26,7 +25,7 @@ test('a reaction is added, replaced and removed', async ({ browser }) => {
     await message(marina, 'Как тебе идея?').tap();
     await marina.getByRole('button', { name: `Реакция ${emoji}`, exact: true }).tap();
   };
-  const findReaction = (emoji: string) => log(igor).getByRole('button', { name: `Реакция ${emoji}, 1` });
+  const findReaction = (emoji: string) => timeline(igor).getByRole('button', { name: `Реакция ${emoji}, 1` });
   await react('🔥');
   await expect(findReaction('🔥')).toBeVisible();
   await react('❤️');
@@ -47,20 +46,20 @@ test('a reaction picked from the full list also plays its burst once for the oth
   await expect(marina.getByRole('button', { name: 'Реакция 🔥', exact: true })).toHaveCount(2); // one is in the quick row
   await marina.getByLabel('Поиск реакций').fill('праздник');
   await marina.getByRole('button', { name: 'Реакция 🎉', exact: true }).tap();
-  const burstStars = log(igor).getByText('✳');
+  const burstStars = timeline(igor).getByText('✳');
   await expect(burstStars).toHaveCount(3);
   await expect(burstStars).toHaveCount(0);
   await message(igor, 'Привет!').hover();
   await igor.mouse.wheel(0, -200);
   await igor.waitForTimeout(1000); // by then, a burst would be playing
   await expect(burstStars).toHaveCount(0);
-  await expect(log(igor).getByRole('button', { name: 'Реакция 🎉, 1' }).getByRole('img')).toBeVisible();
+  await expect(timeline(igor).getByRole('button', { name: 'Реакция 🎉, 1' }).getByRole('img')).toBeVisible();
 });
 
 test('selected words can be quoted', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await sendAndWait(igor, 'Берём палатку и котелок');
-  await expect(log(igor).getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible(); // from now on the row stays the same
+  await expect(timeline(igor).getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible(); // from now on the row stays the same
   await message(igor, 'Берём палатку и котелок').hover(); // a new message first slides into place
   const textBox = await message(igor, 'Берём палатку и котелок').boundingBox();
   await igor.mouse.move(textBox!.x, textBox!.y + 10);
@@ -71,7 +70,7 @@ test('selected words can be quoted', async ({ browser }) => {
   await igor.getByRole('menuitem', { name: 'Ответить с цитатой' }).click();
   await expect(composer(igor)).toBeFocused();
   await sendAndWait(igor, 'Она уже у меня');
-  await expect(log(marina).getByRole('button', { name: /Ответ на сообщение.*: Берём?$/ })).toBeVisible();
+  await expect(timeline(marina).getByRole('button', { name: /Ответ на сообщение.*: Берём?$/ })).toBeVisible();
 });
 
 test("selected messages are copied as a transcript and deleted, the user's own ones for everyone", async ({
@@ -84,7 +83,7 @@ test("selected messages are copied as a transcript and deleted, the user's own o
   await marina.getByRole('button', { name: 'Отправить' }).tap();
 
   const selectBoth = async () => {
-    await choose(igor, 'Свое слово', 'Выбрать');
+    await chooseMenuItem(igor, 'Свое слово', 'Выбрать');
     await message(igor, 'Чужое слово').click();
   };
   await selectBoth();
@@ -107,10 +106,10 @@ test("selected messages are copied as a transcript and deleted, the user's own o
 test('ticking a box in a sent list ticks it for both users', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await sendAndWait(igor, '[] купить верёвку');
-  const box = (page: Page) => log(page).getByRole('checkbox', { name: /купить верёвку/ });
+  const box = (page: Page) => timeline(page).getByRole('checkbox', { name: /купить верёвку/ });
   await box(igor).click();
   await expect(box(igor)).toBeChecked();
-  await expect(log(marina).getByText('изм.').last()).toBeVisible();
+  await expect(timeline(marina).getByText('изм.').last()).toBeVisible();
 });
 
 test('a rejected message can be edited or sent again', async ({ browser }) => {
@@ -121,12 +120,12 @@ test('a rejected message can be edited or sent again', async ({ browser }) => {
   );
   await sendAndWait(igor, 'Сначала нет');
   await sendAndWait(igor, 'Совсем нет');
-  await expect(log(igor).getByRole('button', { name: 'Повторить' })).toHaveCount(2);
+  await expect(timeline(igor).getByRole('button', { name: 'Повторить' })).toHaveCount(2);
   await igor.unrouteAll();
 
-  await choose(igor, 'Совсем нет', 'Изменить');
+  await chooseMenuItem(igor, 'Совсем нет', 'Изменить');
   await expect(composer(igor)).toHaveText('Совсем нет');
-  const retryButton = log(igor).getByRole('button', { name: 'Повторить' });
+  const retryButton = timeline(igor).getByRole('button', { name: 'Повторить' });
   await expect(retryButton).toHaveCount(1);
   await retryButton.click();
   await expect(message(marina, 'Сначала нет')).toBeVisible();
@@ -149,7 +148,7 @@ test('a message cancelled while it is being sent disappears for both users, even
   await igor.reload();
   await chatRow(igor, 'Марина Ветрова').click();
   await send(igor, 'Поторопился');
-  await choose(igor, 'Поторопился', 'Отменить');
+  await chooseMenuItem(igor, 'Поторопился', 'Отменить');
   responseAllowed.resolve();
   await deleteRequested;
   await expect(message(igor, 'Поторопился')).toHaveCount(0);
@@ -161,9 +160,9 @@ test('the message menu fits into the window at every position, and works without
 }) => {
   const igor = await openAs(browser, 'igor_sokolov', WIDE);
   await igor.getByRole('button', { name: /Поход в Карелию/ }).click();
-  await expect(log(igor).locator('[data-message]').first()).toBeVisible();
+  await expect(timeline(igor).locator('[data-message]').first()).toBeVisible();
   const menu = igor.getByRole('menu');
-  const texts = await log(igor).locator('[data-message]').all();
+  const texts = await timeline(igor).locator('[data-message]').all();
   const textBoxes = await Promise.all(texts.map((text) => text.boundingBox()));
   const visibleBoxes = textBoxes.filter((box) => box !== null && box.y > 80 && box.y < 720);
   const rowPositions = visibleBoxes.map((box) => box!.y + 5);
@@ -182,7 +181,7 @@ test('the message menu fits into the window at every position, and works without
       await expect(menu).toBeHidden();
     }
   }
-  await log(igor).getByRole('button', { name: 'Меню сообщения' }).last().focus();
+  await timeline(igor).getByRole('button', { name: 'Меню сообщения' }).last().focus();
   await igor.keyboard.press('Enter');
   await expect(menu).toBeFocused();
   await igor.keyboard.press('ArrowDown');
@@ -205,7 +204,7 @@ test('a group shows who has read a message', async ({ browser }) => {
     await expect(message(sonya, 'Сбор у вокзала, Соня Климова')).toBeInViewport({ timeout: 500 });
   }).toPass();
   await expect(
-    log(igor)
+    timeline(igor)
       .getByLabel(/Прочитали/)
       .last(),
   ).toHaveAccessibleName(/[1-3]$/);

@@ -95,6 +95,9 @@ export const goTo = (page: Page, path: string) =>
     dispatchEvent(new PopStateEvent('popstate'));
   }, path);
 
+/** The messages of the open chat. */
+export const timeline = (page: Page) => page.getByRole('log');
+
 export const composer = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });
 
 /**

@@ -1,13 +1,12 @@
 import { expect, type Page } from '@playwright/test';
-import { openFriends, waitUntilStable } from './people.ts';
+import { openFriends, timeline, waitUntilStable } from './people.ts';
 import { test } from './test.ts';
 
-const log = (page: Page) => page.getByRole('log');
-const findQuestion = (page: Page) => log(page).getByText('Куда едем?', { exact: true });
+const findQuestion = (page: Page) => timeline(page).getByText('Куда едем?', { exact: true });
 
 /** Returns the positions and sizes of the poll's options. */
 const readOptionPositions = (page: Page) =>
-  log(page)
+  timeline(page)
     .getByRole('radio')
     .evaluateAll((options) => options.map((option) => JSON.stringify(option.getBoundingClientRect())));
 
@@ -24,12 +23,12 @@ test('one user creates a poll, the other votes, both see the result, and a stopp
   await igor.getByRole('button', { name: 'Создать' }).click();
 
   await expect(findQuestion(marina)).toBeVisible();
-  await expect(log(marina).getByText('Пока нет голосов')).toBeVisible();
+  await expect(timeline(marina).getByText('Пока нет голосов')).toBeVisible();
   // A new message first slides in.
   const positionsBeforeVote = await waitUntilStable(() => readOptionPositions(marina));
-  await log(marina).getByRole('radio', { name: 'В горы' }).tap();
-  for (const page of [marina, igor]) await expect(log(page).getByText('· 1 голос')).toBeVisible();
-  await expect(log(marina).getByRole('radio', { name: 'В горы, 100%, 1 голос' })).toBeChecked();
+  await timeline(marina).getByRole('radio', { name: 'В горы' }).tap();
+  for (const page of [marina, igor]) await expect(timeline(page).getByText('· 1 голос')).toBeVisible();
+  await expect(timeline(marina).getByRole('radio', { name: 'В горы, 100%, 1 голос' })).toBeChecked();
   expect(await readOptionPositions(marina)).toEqual(positionsBeforeVote);
 
   await igor.getByRole('button', { name: 'Посмотреть голоса' }).click();
@@ -43,6 +42,6 @@ test('one user creates a poll, the other votes, both see the result, and a stopp
   await findQuestion(igor).click({ button: 'right' });
   await igor.getByRole('menuitem', { name: 'Остановить опрос' }).click();
   await igor.getByRole('button', { name: 'Остановить', exact: true }).click();
-  await expect(log(marina).getByText('Опрос завершён')).toBeVisible();
-  await expect(log(igor).getByRole('radio', { name: 'На озеро, 0%, 0 голосов' })).toBeDisabled();
+  await expect(timeline(marina).getByText('Опрос завершён')).toBeVisible();
+  await expect(timeline(igor).getByRole('radio', { name: 'На озеро, 0%, 0 голосов' })).toBeDisabled();
 });

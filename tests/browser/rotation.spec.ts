@@ -11,6 +11,7 @@ import {
   recordingTimer,
   send,
   signIn,
+  timeline,
   waitUntilStable,
 } from './people.ts';
 import { dropPhotos } from './photos.ts';
@@ -20,7 +21,6 @@ import { openWindow } from './windows.ts';
 
 const PORTRAIT = { width: 390, height: 844 };
 const LANDSCAPE = { width: 844, height: 390 };
-const log = (page: Page) => page.getByRole('log');
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 /** Resizes the window, and gives the app time to react. */
@@ -33,7 +33,7 @@ test('a photo stays open when the phone is rotated, and so does its editor', asy
   const { igor, marina } = await openFriends(browser);
   await dropPhotos(composer(igor), 1);
   await send(igor, 'С озера');
-  const photo = log(marina).getByRole('button', { name: /^Фото/ });
+  const photo = timeline(marina).getByRole('button', { name: /^Фото/ });
   await photo.tap();
   const editButton = button(marina, 'Редактировать');
   await expect(editButton).toBeVisible();
@@ -65,7 +65,7 @@ test('an unfinished poll survives rotating the phone, and can then be sent', asy
   await rotate(marina, PORTRAIT);
   await marina.getByLabel('Ответ 2', { exact: true }).fill('В горы');
   await button(marina, 'Создать').tap();
-  await expect(log(igor).getByText('Куда едем?', { exact: true })).toBeVisible();
+  await expect(timeline(igor).getByText('Куда едем?', { exact: true })).toBeVisible();
 });
 
 test('a voice recording continues when the width of the window changes', async ({ browser }) => {
@@ -84,7 +84,7 @@ test('a voice recording continues when the width of the window changes', async (
     await rotate(speaker, originalSize);
     await expect(pauseButton(speaker)).toBeVisible();
     await rotate(speaker, size);
-    const voiceMessage = log(listener).getByRole('button', { name: 'Слушать голосовое сообщение' });
+    const voiceMessage = timeline(listener).getByRole('button', { name: 'Слушать голосовое сообщение' });
     const count = await voiceMessage.count();
     await button(speaker, 'Отправить').click();
     await expect(voiceMessage).toHaveCount(count + 1);
@@ -157,7 +157,7 @@ test('a chat with new messages keeps its scroll position when the phone is rotat
   await (await createFinger(marina)).swipe({ x: 200, y: 700 }, { x: 200, y: 200 });
   await expect(marina.getByText('Непрочитанные сообщения')).not.toBeInViewport();
   const readFirstInView = () =>
-    log(marina)
+    timeline(marina)
       .getByText(/^Новость \d+$/)
       .evaluateAll((messages) => {
         const headerBottom = 80;
@@ -167,7 +167,7 @@ test('a chat with new messages keeps its scroll position when the phone is rotat
   await rotate(marina, LANDSCAPE);
   await waitUntilStable(readFirstInView);
   await expect(marina.getByText('Непрочитанные сообщения')).not.toBeInViewport();
-  await expect(log(marina).getByText(firstInView!, { exact: true })).toBeInViewport();
+  await expect(timeline(marina).getByText(firstInView!, { exact: true })).toBeInViewport();
 });
 
 test('a settings page stays open when the phone is rotated', async ({ browser, baseURL }) => {
@@ -250,7 +250,7 @@ test('a chat that is opened again from a profile keeps its draft, and is not ren
   await expect(marina.getByRole('textbox', { name: 'Сообщение', includeHidden: true })).toHaveCount(1);
   await expect(composer(marina)).toHaveText('Уже еду');
   await button(marina, 'Отправить').tap();
-  await expect(log(marina).getByText('Уже еду')).toBeVisible();
+  await expect(timeline(marina).getByText('Уже еду')).toBeVisible();
   await marina.goBack();
   await expect(button(marina, 'Чат')).toBeVisible();
   await marina.goBack();

@@ -32,18 +32,18 @@ test('a photo in the shared media leads to its message, also the second time', a
   );
   const laterTexts = Array.from({ length: 30 }, (_, index) => `После заката ${index + 1}`);
   await sendMessagesAs(baseURL, username, friends.igor.username, laterTexts);
-  const log = igor.getByRole('log');
+  const timeline = igor.getByRole('log');
   const photo = igor.getByRole('button', { name: 'Фото', exact: true });
   for (const _ of ['first', 'again']) {
     await igor.getByRole('button', { name: /К последнему сообщению/ }).click();
-    await expect(log.getByText('После заката 30')).toBeInViewport();
+    await expect(timeline.getByText('После заката 30')).toBeInViewport();
     await igor
       .getByRole('button', { name: /Марина Ветрова/ })
       .last()
       .click();
     await photo.last().click({ button: 'right' });
     await igor.getByRole('menuitem', { name: 'Перейти к сообщению' }).click();
-    await expect(log.getByRole('button', { name: 'Фото', exact: true })).toBeInViewport();
+    await expect(timeline.getByRole('button', { name: 'Фото', exact: true })).toBeInViewport();
   }
 });
 

@@ -10,13 +10,13 @@ import {
   send,
   setVisibility,
   signIn,
+  timeline,
   WIDE,
 } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
-const log = (page: Page) => page.getByRole('log');
-const findMessage = (page: Page, text: string) => log(page).getByText(text, { exact: true });
+const findMessage = (page: Page, text: string) => timeline(page).getByText(text, { exact: true });
 
 /** Switches to the tab of the page, or away from it until its connection has changed to background mode. */
 async function setTabVisible(page: Page, isVisible: boolean) {
@@ -41,14 +41,14 @@ test('changes made on a stalled connection reach all users after a reload', asyn
   await marina.getByLabel('Ответ 1', { exact: true }).fill('На озеро');
   await marina.getByLabel('Ответ 2', { exact: true }).fill('В горы');
   await marina.getByRole('button', { name: 'Создать' }).tap();
-  await expect(log(igor).getByRole('radio', { name: /В горы/ })).toBeVisible();
-  await expect(log(igor).getByLabel('Отправляется')).toHaveCount(0);
+  await expect(timeline(igor).getByRole('radio', { name: /В горы/ })).toBeVisible();
+  await expect(timeline(igor).getByLabel('Отправляется')).toHaveCount(0);
   const phone = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
   await signIn(phone, friends.igor.email, friends.igor.password);
   await chatRow(phone, 'Марина Ветрова').tap();
 
   await igor.route(/\/messages\/[^/?]+/, () => {}); // never responds
-  await log(igor)
+  await timeline(igor)
     .getByRole('radio', { name: /В горы/ })
     .click();
   await findMessage(igor, 'Как скажешь').click({ button: 'right' });
@@ -68,8 +68,8 @@ test('changes made on a stalled connection reach all users after a reload', asyn
   for (const page of [igor, marina, phone]) {
     await expect(findMessage(page, 'Встреча в шесть')).toBeVisible();
     await expect(findMessage(page, 'Ой, не сюда')).toHaveCount(0);
-    await expect(log(page).getByRole('button', { name: 'Реакция 🔥, 1' })).toBeVisible();
-    await expect(log(page).getByText('· 1 голос')).toBeVisible();
+    await expect(timeline(page).getByRole('button', { name: 'Реакция 🔥, 1' })).toBeVisible();
+    await expect(timeline(page).getByText('· 1 голос')).toBeVisible();
   }
 });
 

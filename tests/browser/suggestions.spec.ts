@@ -54,23 +54,23 @@ test('Enter selects a bot command immediately, but an inline result only after a
   await page.getByPlaceholder('Поиск чатов').fill('echo_demo_bot');
   await page.getByText('Эхо (@echo_demo_bot)').click();
   await button(page, 'Начать').click();
-  const log = page.getByRole('log');
+  const timeline = page.getByRole('log');
   await page.getByRole('textbox', { name: 'Крикните что-нибудь' }).click();
   await page.keyboard.type('/hi');
   await expect(button(page, '/hide Убрать клавиатуру')).toBeVisible();
   await page.keyboard.press('Enter');
-  await expect(log.getByText('/hide', { exact: true })).toBeVisible();
+  await expect(timeline.getByText('/hide', { exact: true })).toBeVisible();
 
   await composer(page).click();
   await page.keyboard.type('@echo_demo_bot эй');
   await expect(button(page, 'ЭЙ Громко')).toBeVisible();
   await page.keyboard.press('Enter');
-  await expect(log.getByText('@echo_demo_bot эй').first()).toBeVisible();
+  await expect(timeline.getByText('@echo_demo_bot эй').first()).toBeVisible();
   await page.keyboard.type('@echo_demo_bot эй');
   await expect(button(page, 'ЭЙ Громко')).toBeVisible();
   for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
-  await expect(log.getByText('ЭЙ', { exact: true }).first()).toBeVisible();
-  await expect(log.getByText('via @echo_demo_bot')).toBeVisible();
+  await expect(timeline.getByText('ЭЙ', { exact: true }).first()).toBeVisible();
+  await expect(timeline.getByText('via @echo_demo_bot')).toBeVisible();
 });
 
 test('a click completes a mention, or sends the typed word as an emoji and the typed emoji as a sticker', async ({
@@ -89,15 +89,15 @@ test('a click completes a mention, or sends the typed word as an emoji and the t
   await expect(composer(page)).toHaveText(`Привет, @${marina.username} !`);
   await page.keyboard.press('Enter');
 
-  const log = page.getByRole('log');
+  const timeline = page.getByRole('log');
   await page.keyboard.type('огонь');
   await button(page, 'Отправить 🔥').click();
   await expect(composer(page)).toHaveText('');
-  await expect(log.getByText('огонь')).toHaveCount(0);
+  await expect(timeline.getByText('огонь')).toHaveCount(0);
 
   await page.keyboard.type('👋');
   await button(page, 'Стикер 👋').click();
-  await expect(log.getByLabel('Стикер')).toBeVisible();
+  await expect(timeline.getByLabel('Стикер')).toBeVisible();
   await expect(composer(page)).toHaveText('');
   await expect(button(page, 'Стикер 👋')).toHaveCount(0);
 });

@@ -11,6 +11,7 @@ import {
   send,
   setVisibility,
   signIn,
+  timeline,
   WIDE,
   waitUntilStable,
 } from './people.ts';
@@ -38,12 +39,11 @@ async function openWindowWithChat(
   return { page, chat, write };
 }
 
-const log = (page: Page) => page.getByRole('log');
 const downButton = (page: Page) => page.getByRole('button', { name: /К последнему сообщению/ });
 
 /** Returns the visible messages from top to bottom, each with its distance from the top of the timeline. */
 const listInView = (page: Page) =>
-  log(page).evaluate((element) => {
+  timeline(page).evaluate((element) => {
     const box = element.getBoundingClientRect();
     return [...element.querySelectorAll('[data-index]')]
       .map((row) => ({ box: row.getBoundingClientRect(), text: row.textContent }))
@@ -60,7 +60,7 @@ const readStableView = (page: Page) => waitUntilStable(() => listInView(page));
 
 async function scroll(page: Page, distance: number) {
   await readStableView(page);
-  await log(page).hover();
+  await timeline(page).hover();
   await page.mouse.wheel(0, distance);
   return readStableView(page);
 }
@@ -88,14 +88,14 @@ test('a chat opens at its first unread message, and only messages that were seen
   expect(Math.abs((await listInView(page))[0]!.number - lastSeenNumber)).toBeLessThan(4);
 
   await goToEnd(page);
-  await expect(log(page).getByText('Сообщение 150')).toBeInViewport();
+  await expect(timeline(page).getByText('Сообщение 150')).toBeInViewport();
   await page.getByRole('button', { name: 'Назад' }).click();
   await expect(chat.getByLabel(/^Непрочитанных/)).toHaveCount(0);
 
   await write(numberedTexts(151, 160));
   await expect(chat).toContainText('Сообщение 160');
   await chat.click();
-  const firstUnread = log(page).locator('[data-index]').filter({ hasText: 'Непрочитанные сообщения' });
+  const firstUnread = timeline(page).locator('[data-index]').filter({ hasText: 'Непрочитанные сообщения' });
   await expect(firstUnread).toContainText('Сообщение 151');
 });
 
@@ -154,7 +154,7 @@ test('a chat opens at its first new message even if the chat list has missed it,
   await expect(chat.getByLabel(/^Непрочитанных/)).toHaveCount(0);
   await page.waitForTimeout(800); // an earlier click would count as the second half of a double click
   await chat.click();
-  await expect(log(page)).toBeVisible();
+  await expect(timeline(page)).toBeVisible();
   expect((await readStableView(page)).at(-1)!.number).toBe(30);
   await page.getByRole('button', { name: 'Назад' }).click();
 
@@ -166,12 +166,12 @@ test('a chat opens at its first new message even if the chat list has missed it,
     await route.continue();
   });
   await chat.click();
-  await expect(log(page).getByText('Сообщение 30')).toBeInViewport();
-  const firstUnread = log(page).locator('[data-index]').filter({ hasText: 'Непрочитанные сообщения' });
+  await expect(timeline(page).getByText('Сообщение 30')).toBeInViewport();
+  const firstUnread = timeline(page).locator('[data-index]').filter({ hasText: 'Непрочитанные сообщения' });
   await expect(firstUnread).toContainText('Сообщение 31');
   await expect(firstUnread).toBeInViewport();
   await readStableView(page);
-  await expect(log(page).getByText('Сообщение 90', { exact: true })).not.toBeInViewport();
+  await expect(timeline(page).getByText('Сообщение 90', { exact: true })).not.toBeInViewport();
   await expect(downButton(page)).toHaveAccessibleName(/новых: [45]\d/); // messages that were seen count as read
   dropsEvents = false;
   await page.goto('/chats');
@@ -194,7 +194,7 @@ test('new messages stay unread while a link to an old one loads slowly', async (
     await route.continue();
   });
   await goTo(page, `/chats/${chatId}?messageId=${oldId}`);
-  await expect(log(page).getByText('Старое слово')).toBeInViewport();
+  await expect(timeline(page).getByText('Старое слово')).toBeInViewport();
   await page.goBack();
   await expect(chat.getByText('20', { exact: true })).toBeVisible();
 });
@@ -226,17 +226,17 @@ test('loading older messages of the same day does not move the ones in view', as
   });
   await chat.click();
   await goToEnd(page);
-  const getTextBox = (text: string) => log(page).getByText(text, { exact: true }).boundingBox();
-  await log(page).hover();
+  const getTextBox = (text: string) => timeline(page).getByText(text, { exact: true }).boundingBox();
+  await timeline(page).hover();
   // If preloaded messages are added at that moment, the first row is still out of view.
   await expect(async () => {
     await page.mouse.wheel(0, -100_000);
-    await expect(log(page).locator('[data-index="0"]')).toBeInViewport({ timeout: 500 });
+    await expect(timeline(page).locator('[data-index="0"]')).toBeInViewport({ timeout: 500 });
   }).toPass();
   const [topRow] = await listInView(page);
   const text = `Сообщение ${topRow!.number}`;
   const originalBox = await getTextBox(text);
-  await expect(log(page).getByText(`Сообщение ${topRow!.number - 1}`, { exact: true })).toBeAttached();
+  await expect(timeline(page).getByText(`Сообщение ${topRow!.number - 1}`, { exact: true })).toBeAttached();
   expect(await waitUntilStable(() => getTextBox(text))).toEqual(originalBox);
 });
 
@@ -247,7 +247,7 @@ test('incoming messages do not scroll a chat that is scrolled up, but sending on
   await chat.click();
   await goToEnd(page);
   await write(['Сообщение 61']);
-  await expect(log(page).getByText('Сообщение 61')).toBeInViewport();
+  await expect(timeline(page).getByText('Сообщение 61')).toBeInViewport();
 
   const originalView = await scroll(page, -1500);
   await write(numberedTexts(62, 64));
@@ -255,14 +255,14 @@ test('incoming messages do not scroll a chat that is scrolled up, but sending on
   expect(await listInView(page)).toEqual(originalView);
 
   await send(page, 'Своё');
-  await expect(log(page).getByText('Своё')).toBeInViewport();
+  await expect(timeline(page).getByText('Своё')).toBeInViewport();
   await expect(downButton(page)).toHaveCount(0);
 
   await scroll(page, -800);
   await composer(page).pressSequentially('Две');
   await page.keyboard.press('Shift+Enter');
   await send(page, 'строки'); // the composer shrinks while the list is scrolling
-  await expect(log(page).getByText('строки')).toBeInViewport();
+  await expect(timeline(page).getByText('строки')).toBeInViewport();
 });
 
 test('the scroll position survives a reload, switching chats and resizing the window', async ({
@@ -293,7 +293,7 @@ test('after a change of time zone, an open chat keeps its position and shows loc
   await chat.click();
   await goToEnd(page);
   const [topRow] = await scroll(page, -1000);
-  const timeLabels = [log(page), chat].map((container) => container.getByText(/^\d\d:\d\d$/).last());
+  const timeLabels = [timeline(page), chat].map((container) => container.getByText(/^\d\d:\d\d$/).last());
   const originalTimes = await Promise.all(timeLabels.map((time) => time.innerText()));
   const cdpSession = await page.context().newCDPSession(page);
   await cdpSession.send('Emulation.setTimezoneOverride', { timezoneId: 'Asia/Kathmandu' });
@@ -312,7 +312,7 @@ test('a page with an open chat closes without a prompt', async ({ browser }) => 
     void dialog.accept();
   });
   await page.reload();
-  await expect(log(page).getByText('Сообщение 3')).toBeVisible();
+  await expect(timeline(page).getByText('Сообщение 3')).toBeVisible();
   expect(dialogTypes).toEqual([]);
 });
 
@@ -322,7 +322,7 @@ test('the newest message stays in view while the composer grows', async ({ brows
   await goToEnd(page);
   const measureDistance = async () => {
     const [message, field] = await Promise.all([
-      log(page).getByText('Сообщение 40').boundingBox(),
+      timeline(page).getByText('Сообщение 40').boundingBox(),
       composer(page).boundingBox(),
     ]);
     return Math.round(field!.y - message!.y);
@@ -353,9 +353,9 @@ for (const [screen, options] of [
       await composer(page).pressSequentially(`Строка ${count}`);
       await page.getByRole('button', { name: 'Отправить', exact: true }).click();
     }
-    await expect(log(page).getByLabel('Отправляется')).toHaveCount(6);
+    await expect(timeline(page).getByLabel('Отправляется')).toHaveCount(6);
     await readStableView(page);
-    const movedRows = log(page).evaluate(async (element) => {
+    const movedRows = timeline(page).evaluate(async (element) => {
       const readRowPositions = () =>
         new Map(
           [...element.querySelectorAll('[data-index]')].map((row) => [
@@ -393,10 +393,10 @@ test('tapping the quote in a reply scrolls to the quoted message, even if it is 
   await signIn(page, reader.email, reader.password);
   await chatRow(page, writer.displayName).tap();
   await goToEnd(page);
-  await expect(log(page).getByText('Я возьму')).toBeInViewport();
-  const quote = log(page).getByRole('button', { name: /Кто возьмёт палатку/ });
+  await expect(timeline(page).getByText('Я возьму')).toBeInViewport();
+  const quote = timeline(page).getByRole('button', { name: /Кто возьмёт палатку/ });
   await quote.tap();
-  await expect(log(page).getByText('Сообщение 1', { exact: true })).toBeInViewport();
+  await expect(timeline(page).getByText('Сообщение 1', { exact: true })).toBeInViewport();
 });
 
 test('reactions count as seen once the user views them, and their button does not cover the newest message', async ({
@@ -412,7 +412,7 @@ test('reactions count as seen once the user views them, and their button does no
   const chat = chatRow(page, 'Марина Ветрова');
   await chat.click();
   await downButton(page).click();
-  const newestMessage = log(page).getByRole('article').filter({ hasText: 'Сообщение 30' });
+  const newestMessage = timeline(page).getByRole('article').filter({ hasText: 'Сообщение 30' });
   await expect(newestMessage).toBeInViewport();
 
   const path = `/conversations/${(await chat.getAttribute('id'))!.replace('chat-row-', '')}/messages`;
@@ -462,7 +462,7 @@ test('clicking a pinned message while the chat is still loading scrolls to it', 
   });
   await chatRow(page, 'Поход').click();
   await page.getByRole('button', { name: /Закреплённое сообщение/ }).click();
-  await expect(log(page).getByText('Сбор у вокзала')).toBeInViewport();
+  await expect(timeline(page).getByText('Сбор у вокзала')).toBeInViewport();
   await page.waitForTimeout(3500); // the chat has finished opening
-  await expect(log(page).getByText('Сбор у вокзала')).toBeInViewport();
+  await expect(timeline(page).getByText('Сбор у вокзала')).toBeInViewport();
 });

@@ -30,9 +30,9 @@ test('dragging scrolls the messages, and swiping one sideways replies to it', as
   const texts = Array.from({ length: 60 }, (_, index) => `Сообщение ${index + 1}`);
   const { page, chat, touch } = await openPhoneWithChat(browser, texts);
   await chat.tap();
-  const log = page.getByRole('log');
-  await expect(log).toContainText('Сообщение 1');
-  const getScrollTop = () => log.evaluate((element) => element.scrollTop);
+  const timeline = page.getByRole('log');
+  await expect(timeline).toContainText('Сообщение 1');
+  const getScrollTop = () => timeline.evaluate((element) => element.scrollTop);
   const originalScrollTop = await getScrollTop();
   await touch.swipe({ x: 200, y: 600 }, { x: 200, y: 300 });
   await expect.poll(getScrollTop).toBeGreaterThan(originalScrollTop + 200);
