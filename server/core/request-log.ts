@@ -47,11 +47,11 @@ export class RequestLog {
     );
   }
 
-  /** Returns entries, oldest first. */
-  list({ after = 0, path = '' }: { after?: number; path?: string } = {}) {
+  /** Returns the entries after the one with the number `after`, oldest first. */
+  list({ after = 0, pathPrefix = '' }: { after?: number; pathPrefix?: string } = {}) {
     return this.#entries
       .slice(-MAX_ENTRIES)
-      .filter((entry) => entry.number > after && entry.path.startsWith(path));
+      .filter((entry) => entry.number > after && entry.path.startsWith(pathPrefix));
   }
 
   clear() {

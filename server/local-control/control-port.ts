@@ -189,7 +189,7 @@ export async function openControlPort(options: ControlOptions) {
   addRoute('GET', '/log', (_body, query) => ({
     requests: core.log.list({
       after: integer(query, 'after', { defaultValue: 0 }),
-      path: optionalText(query, 'path') ?? '',
+      pathPrefix: optionalText(query, 'path') ?? '',
     }),
   }));
   addRoute('DELETE', '/log', () => core.log.clear());

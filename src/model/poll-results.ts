@@ -1,7 +1,8 @@
 import type { Poll } from './contents/poll';
 import type { MessageReaction } from './types/messages';
 
-// A vote is a reaction to the poll with an option's key. One with the key "poll:closed" closes the poll.
+// Votes are reactions to the poll's message. Their `attachmentId` contains a key instead: "poll:0" votes for the
+// first option, "poll:closed" closes the poll.
 
 export const POLL_VOTE_EMOJI = '✅';
 export const POLL_CLOSED_EMOJI = '🛑';
@@ -43,15 +44,15 @@ export function computePollResults(
   };
 }
 
-/** Returns whole percentages that add up to 100: those that rounding down would change most are rounded up. */
+/** Returns whole percentages that add up to 100 (largest remainder method), or zeros if there are no votes. */
 export function pollPercents(counts: number[]): number[] {
   const total = counts.reduce((sum, count) => sum + count, 0);
   if (total <= 0) return counts.map(() => 0);
   const shares = counts.map((count) => (count / total) * 100);
   const percents = shares.map(Math.floor);
-  const remaining = 100 - percents.reduce((sum, percent) => sum + percent, 0);
-  const lossOf = (option: number) => shares[option]! - percents[option]!;
-  const byLoss = [...shares.keys()].sort((a, b) => lossOf(b) - lossOf(a));
-  for (const option of byLoss.slice(0, remaining)) percents[option]! += 1;
+  const missing = 100 - percents.reduce((sum, percent) => sum + percent, 0);
+  const remainderOf = (option: number) => shares[option]! - percents[option]!;
+  const byRemainder = [...shares.keys()].sort((a, b) => remainderOf(b) - remainderOf(a));
+  for (const option of byRemainder.slice(0, missing)) percents[option]! += 1;
   return percents;
 }

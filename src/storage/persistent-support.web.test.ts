@@ -6,7 +6,7 @@ const refuse = (name: string) => async () => {
   throw new DOMException('refused', name);
 };
 
-/** Returns the `Worker` class of a browser that opens files with this function. */
+/** Returns a `Worker` class for a browser whose files have this method; undefined if they lack it. */
 function createWorkerClass(createSyncAccessHandle: unknown) {
   const folder = { getFileHandle: async () => ({ createSyncAccessHandle }), async removeEntry() {} };
   const navigator = { storage: { getDirectory: async () => folder } };
@@ -18,10 +18,13 @@ function createWorkerClass(createSyncAccessHandle: unknown) {
     }
     async postMessage() {
       const respond = (data: unknown) => this.onmessage?.({ data });
-      new Function('navigator', 'postMessage', `let onmessage; ${await this.script}; return onmessage;`)(
-        navigator,
-        respond,
-      )();
+      const loadScript = new Function(
+        'navigator',
+        'postMessage',
+        `let onmessage; ${await this.script}; return onmessage;`,
+      );
+      const handleMessage = loadScript(navigator, respond);
+      handleMessage();
     }
     terminate() {}
   };
@@ -48,13 +51,13 @@ test.each([
     true,
     undefined,
   ],
-])('%s', async (_, open, isSupported, cached) => {
+])('%s', async (_, createSyncAccessHandle, isSupported, cached) => {
   const storedItems = new Map<string, string>();
   vi.stubGlobal('sessionStorage', {
     getItem: (name: string) => storedItems.get(name) ?? null,
     setItem: (name: string, text: string) => storedItems.set(name, text),
   });
-  vi.stubGlobal('Worker', createWorkerClass(open));
+  vi.stubGlobal('Worker', createWorkerClass(createSyncAccessHandle));
   const { isPersistentSqliteSupported } = await import('./persistent-support.web');
   expect(await isPersistentSqliteSupported()).toBe(isSupported);
   expect(storedItems.get('brantlow:sqlite-persistent-support')).toBe(cached);

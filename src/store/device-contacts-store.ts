@@ -30,7 +30,7 @@ interface DeviceContactsState {
   refresh(): Promise<void>;
 }
 
-async function findPeople(): Promise<DeviceContactEntry[]> {
+async function findUnregisteredContacts(): Promise<DeviceContactEntry[]> {
   try {
     return await getUnregisteredDeviceContacts();
   } catch (error) {
@@ -57,7 +57,7 @@ export const useDeviceContactsStore = createAccountStore<DeviceContactsState>(
       async refresh() {
         const file = decoyAwareFile(cacheFile().path);
         try {
-          await responseGuard.request(findPeople, async (entries) => {
+          await responseGuard.request(findUnregisteredContacts, async (entries) => {
             set({ entries, isLoaded: true, hasFailed: false });
             if (get().entries !== entries) return; // another user has signed in
             await file

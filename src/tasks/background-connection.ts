@@ -11,7 +11,7 @@ import { createDevLogger } from '@/tools/dev-logger';
 const log = createDevLogger('background-connection');
 
 export const BACKGROUND_CONNECTION_TASK = 'brantlow-background-connection';
-/** Never finishes, so that the system keeps the script running as long as the phone's service. */
+/** Never finishes, so that the app's JavaScript keeps running as long as the native service does. */
 const KEEP_ALIVE_TASK = 'kestrup-background-connection';
 
 export function defineBackgroundConnectionTask() {
@@ -28,8 +28,8 @@ export function defineBackgroundConnectionTask() {
 }
 
 /**
- * A push cannot wake a web page, or a phone in a build without push support. In the background they stay
- * connected to notify of new messages.
+ * Pushes cannot wake a web page, nor an app built without push support. Both stay connected in the background
+ * instead, to notify the user of new messages.
  */
 async function stayConnectedWithoutPushes() {
   const pushToken = await getDevicePushToken().catch(() => null);
@@ -47,7 +47,7 @@ async function connectInBackground(): Promise<void> {
   }
 }
 
-/** Returns false if the phone's service could not be switched right now. */
+/** Returns false if the native service could not be started or stopped right now. */
 export function setBackgroundConnectionEnabled(enabled: boolean): boolean {
   const isApplied = nativePush.setBackgroundConnectionEnabled(enabled);
   setBackgroundConnectionWanted(enabled);

@@ -257,7 +257,7 @@ test('notifications of comments show their text, unless the group is hidden', as
   }
 });
 
-test("the phone's service keeps the connection open while the app is closed", async () => {
+test('the native service keeps the connection open while the app is closed', async () => {
   app.setAppStateForTest('background');
   mockResults.getBackgroundConnectionSettings = { enabled: false };
   await runTask('background-connection');

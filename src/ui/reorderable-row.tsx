@@ -25,7 +25,7 @@ export interface ReorderableRowProps {
   rowHeight?: number;
 }
 
-/** A row that is dragged by its handle to another position. Its owner keeps the order. */
+/** A row that is dragged by its handle to another position. The parent stores the order. */
 export function ReorderableRow(props: ReorderableRowProps) {
   const { index, count, onMove, onDragEnd, children, style, rowHeight = REORDERABLE_ROW_HEIGHT } = props;
   const styles = useStyles();
@@ -48,6 +48,7 @@ export function ReorderableRow(props: ReorderableRowProps) {
       scheduleOnRN(onMove, currentIndex.get(), target);
       currentIndex.set(target);
     }
+    // `onMove` moves the row by whole positions. The offset is the rest.
     offset.set(distance - (currentIndex.get() - startIndex.get()) * rowHeight);
   };
   const end = () => {

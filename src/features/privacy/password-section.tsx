@@ -11,7 +11,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { useRequest } from '@/ui/use-request';
 import { checkPasswordForm, type PasswordForm } from './password-rules';
 
-const EMPTY: PasswordForm = { currentPassword: '', newPassword: '', confirmNewPassword: '' };
+const EMPTY_FORM: PasswordForm = { currentPassword: '', newPassword: '', confirmNewPassword: '' };
 
 const FIELDS: [keyof PasswordForm, string][] = [
   ['currentPassword', 'Текущий пароль'],
@@ -22,22 +22,22 @@ const FIELDS: [keyof PasswordForm, string][] = [
 export function PasswordSection() {
   const styles = useStyles();
   const { colors } = useTheme();
-  const [form, setForm] = useState(EMPTY);
+  const [form, setForm] = useState(EMPTY_FORM);
   const [hasSubmitted, setHasSubmitted] = useState(false);
   const { isBusy, error: serverError, run } = useRequest();
-  const [changed, setChanged] = useState(false);
+  const [isPasswordChanged, setIsPasswordChanged] = useState(false);
   useFreezeLayout(FIELDS.some(([name]) => form[name] !== ''));
   const errors = hasSubmitted ? checkPasswordForm(form) : {};
 
   const submit = async () => {
     setHasSubmitted(true);
     if (isBusy || Object.keys(checkPasswordForm(form)).length > 0) return;
-    setChanged(false);
+    setIsPasswordChanged(false);
     await run(
       async () => {
         await useAuthStore.getState().changePassword(form.currentPassword, form.newPassword);
-        setChanged(true);
-        setForm(EMPTY);
+        setIsPasswordChanged(true);
+        setForm(EMPTY_FORM);
         setHasSubmitted(false);
       },
       (reason) => getAuthErrorMessage(reason, 'changePassword'),
@@ -64,7 +64,7 @@ export function PasswordSection() {
         <ErrorLine key={name} text={errors[name]} isBelowField />
       ))}
       <ErrorLine text={serverError} isBelowField />
-      {changed ? <Text style={styles.success}>Пароль изменён</Text> : null}
+      {isPasswordChanged ? <Text style={styles.success}>Пароль изменён</Text> : null}
       <Pressable accessibilityRole="button" style={styles.button} disabled={isBusy} onPress={submit}>
         {isBusy ? (
           <ActivityIndicator color={colors.onAccent} />

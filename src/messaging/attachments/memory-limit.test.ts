@@ -14,6 +14,7 @@ vi.mock('@/platform/stored-files', async (original) => {
   return { ...files, listStoredFiles, areFilesInMemory: () => true };
 });
 
+// The limit is 384 MiB, and the mock reads sizes from file names.
 test('where files are kept in memory, new ones replace the oldest downloads that are not displayed', async () => {
   vi.useFakeTimers();
   const names = ['shown, 100 MiB', 'old, 100 MiB', 'new, 100 MiB'].map((name) => `attachments/${name}`);

@@ -24,8 +24,8 @@ export function isFresh({ checkedAt, etag, lastModified, maxAgeMs }: Validators)
   return !isOver(checkedAt, freshForMs);
 }
 
-/** Returns "same" if the known version is still valid, null if nothing was received. */
-export async function download(url: string, known?: Validators): Promise<Downloaded | 'same' | null> {
+/** Returns "not-modified" if the known version is still valid, null if nothing was received. */
+export async function download(url: string, known?: Validators): Promise<Downloaded | 'not-modified' | null> {
   const controller = new AbortController();
   const timer = setTimeout(() => controller.abort(), DOWNLOAD_TIMEOUT_MS);
   try {
@@ -36,7 +36,7 @@ export async function download(url: string, known?: Validators): Promise<Downloa
       },
       signal: controller.signal,
     });
-    if (response.status === 304) return 'same';
+    if (response.status === 304) return 'not-modified';
     if (!response.ok) return null;
     const { headers } = response;
     const cacheControl = headers.get('cache-control') ?? '';

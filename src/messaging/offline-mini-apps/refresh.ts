@@ -66,7 +66,7 @@ async function refreshResources(
 ) {
   const { botUserId, resources } = copy;
   const urls = findResourceUrls(await readBody(botUserId, html), copy.url);
-  // Style sheets add URLs during the loop.
+  // Each style sheet adds the URLs it references during the loop.
   for (const [key, { href }] of urls) {
     const fetched = await fetchResource(href, resources[key]);
     if (fetched === 'no-store') delete resources[key];
@@ -80,7 +80,7 @@ async function refreshResources(
     if (!stored?.mime.includes('css')) continue;
     replaceCssLinks(await readBody(botUserId, stored), (link, source) => {
       addUrl(urls, sameOriginUrl(link, href));
-      return source;
+      return source; // only the URLs are needed
     });
   }
 }
@@ -99,7 +99,7 @@ function createResourceFetcher(botUserId: string) {
     guard();
     const downloaded = await download(url, known);
     guard();
-    if (downloaded === 'same') return known ? { ...known, checkedAt: Date.now() } : null;
+    if (downloaded === 'not-modified') return known ? { ...known, checkedAt: Date.now() } : null;
     if (!downloaded) return null;
     const { bytes, canStore, ...metadata } = downloaded;
     return canStore ? { ...metadata, ...(await writeBody(botUserId, bytes)) } : 'no-store';
@@ -118,7 +118,7 @@ function findResourceUrls(page: string, pageUrl: string): Map<string, URL> {
     const isNeeded = name !== 'link' || USED_LINK_TYPES.test(getAttribute(element, 'rel'));
     const link = getAttribute(element, name === 'link' ? 'href' : 'src');
     if (isNeeded) addUrl(urls, sameOriginUrl(link, pageUrl));
-    return source;
+    return source; // only the URLs are needed
   });
   return urls;
 }

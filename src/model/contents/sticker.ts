@@ -63,9 +63,9 @@ export function parseStickerMessage(text: string | null | undefined): StickerLin
 
 /** Stickers come from the GIF service, or from the sticker files of our own server. */
 export const isAllowedStickerUrl = (text: string): boolean =>
-  isAllowedGifLinkUrl(text) || isOwnStickerFile(text);
+  isAllowedGifLinkUrl(text) || isServerStickerUrl(text);
 
-export function isOwnStickerFile(text: string): boolean {
+export function isServerStickerUrl(text: string): boolean {
   const url = parseUrl(text);
   const server = parseUrl(settings.apiBaseUrl);
   return (

@@ -125,7 +125,7 @@ function useSources({ query, tab, onHiddenChatsRevealed }: SearchResultsProps) {
 
 const showsBots = (tab: SearchTab): tab is 'apps' | 'bots' => tab === 'apps' || tab === 'bots';
 
-/** Fetches the info of the bots that were found. */
+/** Loads the cards of the bots that were found. Returns all loaded cards. */
 function useBotCards(sources: Parameters<typeof findMatchingBots>[0] | null) {
   const bots = sources && findMatchingBots(sources);
   useBotInfos(bots ? [...bots.chatsByBotId.keys(), ...bots.botsWithoutChat.map(({ id }) => id)] : []);

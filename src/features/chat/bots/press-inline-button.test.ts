@@ -17,7 +17,7 @@ const press = (url: string) =>
     0,
   );
 
-test('a button opens pages of the app immediately, and asks before opening other links', async () => {
+test('a button opens pages of the app immediately; for other links, it shows the real host and asks first', async () => {
   await press(`${settings.shortLinkSite}/@igor`);
   await press('kestrup://miniapp/shop');
   expect(push.mock.calls).toEqual([['/profile/u/igor'], ['/miniapp/shop']]);

@@ -15,7 +15,7 @@ const EMPTY_STATE: ComposerState = { replyTarget: null, editTarget: null, staged
 /** Unsent replies, edits and attached files, by draft key, for as long as the app runs. */
 interface ComposerStateStore {
   byDraftKey: ComposerStates;
-  /** `byDraftKey` without files, whose URLs are only valid until the page is reloaded. */
+  /** What survives a reload: `byDraftKey` without the files, whose URLs are no longer valid then. */
   words: ComposerStates;
 }
 
@@ -49,7 +49,7 @@ function withState(states: ComposerStates, draftKey: string, state: ComposerStat
   return isEmpty ? others : { ...others, [draftKey]: state };
 }
 
-/** Called for deleted chats: because of their unsent files, the browser would ask before closing the page. */
+/** Called for deleted chats. Otherwise their unsent files would make the browser ask before closing the page. */
 function clearComposerStates(chatId: string) {
   const { byDraftKey, words } = useComposerStateStore.getState();
   for (const draftKey of Object.keys({ ...words, ...byDraftKey })) {

@@ -18,7 +18,7 @@ function Topics({ jumpAt }: { jumpAt: string }) {
   return null;
 }
 
-test('returning to the topics before a message is found stays there until the message is requested again', () => {
+test('returning to the topic list before the requested message is found does not repeat the jump; a new request does', () => {
   const value = createChatView({ chatId: 'chat', embedded: false });
   const returnToTopics = (jumpAt: string) => {
     chooseTopic(value, TOPIC_LIST);

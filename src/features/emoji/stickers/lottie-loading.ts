@@ -1,4 +1,4 @@
-import { isOwnStickerFile } from '@/model/contents/sticker';
+import { isServerStickerUrl } from '@/model/contents/sticker';
 import type { LottieAnimation } from '@/ui/lottie-player-props';
 import { fetchLottie, isLottieAvailable } from './fetch-lottie';
 
@@ -13,7 +13,7 @@ const loading = new Map<string, Promise<LottieAnimation>>();
  * animations are requested directly, which would reveal the user's address.
  */
 export const isLottieSticker = (mime: string | null | undefined, url: string) =>
-  (mime === TGS_MIME || /\.tgs(\?|$)/i.test(url)) && isOwnStickerFile(url);
+  (mime === TGS_MIME || /\.tgs(\?|$)/i.test(url)) && isServerStickerUrl(url);
 
 export function cachedLottie(url: string): LottieAnimation | undefined {
   const animation = cache.get(url);

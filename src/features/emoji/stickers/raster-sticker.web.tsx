@@ -1,6 +1,6 @@
 import { type CSSProperties, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { StyleSheet } from 'react-native';
-import { isOwnStickerFile } from '@/model/contents/sticker';
+import { isServerStickerUrl } from '@/model/contents/sticker';
 import { AnimatedImage } from '@/ui/animated-image';
 import type { RasterStickerProps } from './raster-sticker-props';
 import { getCachedStill, loadStill, type StillImage } from './still-image-cache';
@@ -47,7 +47,7 @@ export function RasterSticker({ url, canFetch, onLoad, onError }: RasterStickerP
     };
   }, [url, canFetch]);
   // Images from the GIF service are nearly all animated.
-  if (isOwnStickerFile(url) && fallbackUrl !== url) {
+  if (isServerStickerUrl(url) && fallbackUrl !== url) {
     return <canvas ref={canvas} width={0} height={0} style={CONTAIN} />;
   }
   return canFetch ? (

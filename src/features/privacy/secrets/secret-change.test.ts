@@ -19,25 +19,25 @@ function openSheet(overrides: Partial<SecretKind> = {}) {
     normalize: (text: string) => text,
     mismatchText: 'Фразы не совпадают',
     requestCode: vi.fn(async () => ({ requestId: `request ${++requests}`, email: 'a@example.com' })),
-    requestError: codeRequestError,
+    getRequestErrorMessage: codeRequestError,
     save: vi.fn(async () => {}),
-    saveError: codeConfirmError,
+    getSaveErrorMessage: codeConfirmError,
     onSaved: vi.fn(),
     ...overrides,
   } satisfies SecretKind;
   return { kind, change: createSecretChange(kind) };
 }
 
-const type = (change: ReturnType<typeof openSheet>['change'], text: string, repeat = text) =>
-  change.getState().setTexts({ text, repeat });
+const type = (change: ReturnType<typeof openSheet>['change'], text: string, repeatedText = text) =>
+  change.getState().setTexts({ text, repeatedText });
 
 test.each([
   ['1234567', '1234567', 'Не меньше 8 символов'],
   ['12345678', '12345679', 'Фразы не совпадают'],
   ['        ', '        ', null],
-])('the secret %o repeated as %o gives the error %s', async (text, repeat, error) => {
+])('the secret %o repeated as %o gives the error %s', async (text, repeatedText, error) => {
   const { kind, change } = openSheet();
-  type(change, text, repeat);
+  type(change, text, repeatedText);
   await change.getState().requestCode('save');
   expect(change.getState().error).toBe(error);
   expect(kind.requestCode).toHaveBeenCalledTimes(error ? 0 : 1);

@@ -14,10 +14,10 @@ export interface SecretKind {
   normalize(text: string): string;
   mismatchText: string;
   requestCode(): Promise<EmailCodeRequest>;
-  requestError(reason: unknown): string;
+  getRequestErrorMessage(reason: unknown): string;
   /** Null removes the secret. */
   save(requestId: string, code: string, secret: string | null): Promise<void>;
-  saveError(reason: unknown): string;
+  getSaveErrorMessage(reason: unknown): string;
   /** Also called if the sheet was closed in the meantime. */
   onSaved(secret: string | null): void;
 }
@@ -25,7 +25,7 @@ export interface SecretKind {
 interface SecretChange {
   step: 'entry' | 'code' | 'saved';
   text: string;
-  repeat: string;
+  repeatedText: string;
   code: string;
   /** Address to which the code was sent. */
   email: string | null;
@@ -33,7 +33,7 @@ interface SecretChange {
   isRemoval: boolean;
   isBusy: boolean;
   error: string | null;
-  setTexts(texts: { text?: string; repeat?: string }): void;
+  setTexts(texts: { text?: string; repeatedText?: string }): void;
   requestCode(action: 'save' | 'remove'): Promise<void>;
   /** Submits the code once it has six digits. */
   typeCode(text: string): Promise<void>;
@@ -65,9 +65,9 @@ export function createSecretChange(kind: SecretKind) {
 
   return createStore<SecretChange>((set, get) => {
     function validate(): string | null {
-      const { text, repeat } = get();
+      const { text, repeatedText } = get();
       if (kind.normalize(text).length < kind.minLength) return `Не меньше ${kind.minLength} символов`;
-      return text === repeat ? null : kind.mismatchText;
+      return text === repeatedText ? null : kind.mismatchText;
     }
 
     async function save() {
@@ -79,7 +79,7 @@ export function createSecretChange(kind: SecretKind) {
         await kind.save(requestId, code, secret);
       } catch (reason) {
         if (isCodeInvalidated(reason)) writePersistedState(kind.codeRequestKey, null);
-        return set({ isBusy: false, code: '', error: kind.saveError(reason) });
+        return set({ isBusy: false, code: '', error: kind.getSaveErrorMessage(reason) });
       }
       writePersistedState(kind.codeRequestKey, null);
       set({ isBusy: false, step: 'saved' });
@@ -89,7 +89,7 @@ export function createSecretChange(kind: SecretKind) {
     return {
       step: 'entry',
       text: '',
-      repeat: '',
+      repeatedText: '',
       code: '',
       email: null,
       isRemoval: false,
@@ -109,7 +109,7 @@ export function createSecretChange(kind: SecretKind) {
           pendingRequest = { requestId, secret };
           set({ isBusy: false, step: 'code', email: email ?? null, isRemoval: secret === null });
         } catch (reason) {
-          set({ isBusy: false, error: kind.requestError(reason) });
+          set({ isBusy: false, error: kind.getRequestErrorMessage(reason) });
         }
       },
 

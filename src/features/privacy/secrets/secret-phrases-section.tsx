@@ -23,10 +23,10 @@ const CHATS_PHRASE: SecretKind = {
   normalize: (text) => text,
   mismatchText: 'Фразы не совпадают',
   requestCode: requestHiddenChatsPhraseCode,
-  requestError: (reason) => codeRequestError(reason),
+  getRequestErrorMessage: (reason) => codeRequestError(reason),
   save: (requestId, code, phrase) =>
     useHiddenChatsStore.getState().setPhraseWithCode(requestId, code, phrase),
-  saveError: codeConfirmError,
+  getSaveErrorMessage: codeConfirmError,
   onSaved: (phrase) =>
     toast(phrase === null ? 'Фраза удалена. Любая новая откроет скрытые чаты' : 'Фраза сохранена'),
 };
@@ -37,9 +37,9 @@ const SPACE_CODE_WORD: SecretKind = {
   normalize: (text) => text.trim(),
   mismatchText: 'Слова не совпадают',
   requestCode: requestSpaceCodeWordCode,
-  requestError: (reason) => codeRequestError(reason, 'Сервер ещё не поддерживает кодовое слово'),
+  getRequestErrorMessage: (reason) => codeRequestError(reason, 'Сервер ещё не поддерживает кодовое слово'),
   save: (requestId, code, word) => confirmSpaceVisibility(requestId, code, word ?? undefined),
-  saveError: codeConfirmError,
+  getSaveErrorMessage: codeConfirmError,
   onSaved: () => toast('Кодовое слово сохранено'),
 };
 

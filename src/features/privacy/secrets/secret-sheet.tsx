@@ -72,8 +72,8 @@ function Steps(props: SecretSheetProps) {
       />
       <SecretInput
         placeholder={repeatPlaceholder}
-        value={change.repeat}
-        onChangeText={(typed) => change.setTexts({ repeat: typed })}
+        value={change.repeatedText}
+        onChangeText={(typed) => change.setTexts({ repeatedText: typed })}
       />
       <ErrorLine text={change.error} />
       <Button label="Получить код" busy={change.isBusy} onPress={() => void change.requestCode('save')} />

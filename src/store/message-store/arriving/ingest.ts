@@ -158,10 +158,10 @@ export async function ingestPushedMessages(
     if (!conversation) return false;
     await updateKeyState(contextOfRecord(conversation));
     const [newestStored] = await readChainDesc(conversationId, null, 1);
-    const { fresh, results } = await storeArrivals(conversationId, envelopes);
-    if (fresh.length > 0) {
+    const { newMessages, results } = await storeArrivals(conversationId, envelopes);
+    if (newMessages.length > 0) {
       if (!isChatInView(conversationId)) {
-        await bumpUnreadFromPush(conversation, fresh, results, ownUserId());
+        await bumpUnreadFromPush(conversation, newMessages, results, ownUserId());
       }
       scheduleListRepaint(conversationId);
       await showLocalNewMessages(conversationId);

@@ -30,9 +30,9 @@ const log = createDevLogger('message-store');
 const textOf = ({ results }: StoredArrivals, record: LocalMessageRecord) =>
   results.get(record.messageId)?.renderText ?? null;
 
-const listMessagesFromOthers = ({ fresh }: StoredArrivals) => {
+const listMessagesFromOthers = ({ newMessages }: StoredArrivals) => {
   const userId = ownUserId();
-  return fresh.filter((record) => record.senderId !== null && record.senderId !== userId);
+  return newMessages.filter((record) => record.senderId !== null && record.senderId !== userId);
 };
 
 async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[]): Promise<void> {
@@ -53,7 +53,7 @@ async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[
   await showLocalNewMessages(conversationId, {
     upTo: highestSequence(envelopes.map(({ sequence }) => sequence)),
   });
-  if (arrivals.fresh.length === 0) return refreshList(conversationId);
+  if (arrivals.newMessages.length === 0) return refreshList(conversationId);
   await countArrivals(conversationId, arrivals);
   announceArrivals(conversationId, arrivals);
 }
@@ -65,7 +65,7 @@ function refreshList(conversationId: string): void {
 
 /** Updates the chat's entry in the list, and the post that the messages comment on. */
 async function countArrivals(conversationId: string, arrivals: StoredArrivals): Promise<void> {
-  const userMessages = arrivals.fresh.filter((record) => record.contentKind !== 'SYSTEM_NOTICE');
+  const userMessages = arrivals.newMessages.filter((record) => record.contentKind !== 'SYSTEM_NOTICE');
   await bumpParentDiscussionCommentCount(conversationId, userMessages.length);
   const list = useConversationListStore.getState();
   const hasUnreadMention =
@@ -79,7 +79,7 @@ async function countArrivals(conversationId: string, arrivals: StoredArrivals): 
 
 /** Vibrates for messages that the user sees arriving, and notifies them of the others. */
 function announceArrivals(conversationId: string, arrivals: StoredArrivals): void {
-  const { sequence } = arrivals.fresh.at(-1)!;
+  const { sequence } = arrivals.newMessages.at(-1)!;
   const inView = isChatInView(conversationId);
   if (inView && listMessagesFromOthers(arrivals).length > 0 && getAppState() === 'active') vibrateIncoming();
   // The chat screen itself reports to the server what was read.
@@ -87,7 +87,7 @@ function announceArrivals(conversationId: string, arrivals: StoredArrivals): voi
   reportDelivery(conversationId, sequence);
   if (inView) return;
   const userId = ownUserId();
-  const messagesToAnnounce = arrivals.fresh.filter(
+  const messagesToAnnounce = arrivals.newMessages.filter(
     (record) => record.senderId === null || record.senderId !== userId,
   );
   notifyOfMessages(conversationId, messagesToAnnounce, (record) => textOf(arrivals, record));
@@ -111,7 +111,7 @@ async function announceKnownMessages(
     arrivals.conversation?.type ?? 'direct',
     ownUserId(),
   );
-  announceArrivals(conversationId, { ...arrivals, fresh: storedBySync, results });
+  announceArrivals(conversationId, { ...arrivals, newMessages: storedBySync, results });
 }
 
 /** New messages of one chat that are yet to be processed. */

@@ -13,7 +13,7 @@ import type { DecodeResult } from '../types';
  */
 export function showNewMessages(
   conversationId: string,
-  fresh: LocalMessageRecord[],
+  newMessages: LocalMessageRecord[],
   results: Map<string, DecodeResult>,
   envelopes: MessageEnvelope[],
 ): void {
@@ -22,10 +22,10 @@ export function showNewMessages(
   /** True if earlier messages are in memory only, because the device is full. */
   const hasUnstoredMessages = [...unstoredRows.values()].some(({ record }) => record);
   updateTimeline(conversationId, ({ rows: displayedRows, hasMoreNewer, hasMoreOlder, pendingNewerCount }) => {
-    if (hasMoreNewer) return { pendingNewerCount: pendingNewerCount + fresh.length };
+    if (hasMoreNewer) return { pendingNewerCount: pendingNewerCount + newMessages.length };
     let rows = displayedRows;
     const oldest = hasMoreOlder ? oldestDelivered(rows) : undefined;
-    for (const record of fresh) {
+    for (const record of newMessages) {
       // Older than everything displayed: it appears when the user scrolls up.
       if (oldest && compareSequences(record.sequence, oldest.sequence) < 0) continue;
       const { messageId, clientMessageId } = record;

@@ -21,7 +21,7 @@ export interface StoredArrivals {
   /** Null for chats that are in no list, such as comments. */
   conversation: LocalConversationRecord | null;
   /** New on this device, oldest first. */
-  fresh: LocalMessageRecord[];
+  newMessages: LocalMessageRecord[];
   /** Those that the device already had, by message id. */
   alreadyStored: Map<string, StoredMessage>;
   results: Map<string, DecodeResult>;
@@ -50,29 +50,32 @@ export async function storeArrivals(
     const newEnvelopes = new Map(
       envelopes.filter(({ id }) => !existing.messages.has(id)).map((envelope) => [envelope.id, envelope]),
     );
-    const fresh = importEnvelopes([...newEnvelopes.values()]).sort(bySequenceAscending);
-    const results = await decryptArrivals(fresh, existing, userId);
-    const stored = { conversation: existing.chat, fresh, alreadyStored: existing.messages, results };
-    if (fresh.length === 0) return stored;
-    const newest = findNewestUndeleted(fresh);
+    const newMessages = importEnvelopes([...newEnvelopes.values()]).sort(bySequenceAscending);
+    const results = await decryptArrivals(newMessages, existing, userId);
+    const stored = { conversation: existing.chat, newMessages, alreadyStored: existing.messages, results };
+    if (newMessages.length === 0) return stored;
+    const newest = findNewestUndeleted(newMessages);
     const batch = {
-      messages: fresh,
-      views: fresh.flatMap((record) => {
+      messages: newMessages,
+      views: newMessages.flatMap((record) => {
         const result = results.get(record.messageId);
         return result && !record.deletedAt ? [viewOf(record, result)] : [];
       }),
-      delivered: fresh.flatMap((record) => findOwnPending(record, existing, userId)?.localPendingId ?? []),
+      delivered: newMessages.flatMap(
+        (record) => findOwnPending(record, existing, userId)?.localPendingId ?? [],
+      ),
       preview: newest ? previewFromMessage(newest, results.get(newest.messageId)) : null,
     };
     await inTimelineOrder(conversationId, () => {
       checkAccount();
-      if (live && results.size === fresh.length) showNewMessages(conversationId, fresh, results, envelopes);
+      if (live && results.size === newMessages.length)
+        showNewMessages(conversationId, newMessages, results, envelopes);
       return storeArrivedMessages(batch);
     });
     await persistReactions([...newEnvelopes.values()].filter((envelope) => envelope.reactions?.length));
     return stored;
   });
-  const undecrypted = arrivals.fresh.filter((record) => !arrivals.results.has(record.messageId));
+  const undecrypted = arrivals.newMessages.filter((record) => !arrivals.results.has(record.messageId));
   if (undecrypted.length > 0) {
     const lateResults = await ensureDecodedViews(
       undecrypted,
@@ -80,12 +83,12 @@ export async function storeArrivals(
       userId,
     );
     for (const [messageId, result] of lateResults) arrivals.results.set(messageId, result);
-    const newest = findNewestUndeleted(arrivals.fresh);
+    const newest = findNewestUndeleted(arrivals.newMessages);
     if (newest) await advancePreview(newest, arrivals.results.get(newest.messageId));
     if (live) {
-      const { fresh, results } = arrivals;
+      const { newMessages, results } = arrivals;
       await inTimelineOrder(conversationId, async () =>
-        showNewMessages(conversationId, fresh, results, envelopes),
+        showNewMessages(conversationId, newMessages, results, envelopes),
       );
     }
   }
@@ -101,19 +104,19 @@ const findOwnPending = (
 
 /** Decrypts new messages, except those sent from this device, which knows their texts. */
 async function decryptArrivals(
-  fresh: LocalMessageRecord[],
+  newMessages: LocalMessageRecord[],
   existing: ExistingRecords,
   userId: string | null,
 ): Promise<Map<string, DecodeResult>> {
   const ownResults = new Map<string, DecodeResult>();
-  for (const record of fresh) {
+  for (const record of newMessages) {
     const pending = findOwnPending(record, existing, userId);
     if (!pending || record.deletedAt) continue;
     // The draft text does not include the files.
     const renderText = pending.contentText ?? (pending.attachments.length === 0 ? pending.draftText : null);
     if (renderText !== null) ownResults.set(record.messageId, { renderText, decodeStatus: 'decoded' });
   }
-  const others = fresh.filter((record) => !ownResults.has(record.messageId));
+  const others = newMessages.filter((record) => !ownResults.has(record.messageId));
   const decrypted = await decryptNewMessages(others, existing.views, existing.chat?.type ?? 'direct', userId);
   return new Map([...ownResults, ...decrypted]);
 }

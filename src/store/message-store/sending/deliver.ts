@@ -93,8 +93,8 @@ async function storeDeliveredMessage(
   // Behind the decoy PIN only its status is recorded. The next sync brings the message, and finds its text in
   // the outbox.
   if (isDecoyMode()) return updatePendingOutgoingStatus(localPendingId, 'sent', null, retryCount);
-  const { fresh } = await storeArrivals(conversationId, [envelope], { live: true });
-  if (fresh.length > 0) await bumpParentDiscussionCommentCount(conversationId, 1);
+  const { newMessages } = await storeArrivals(conversationId, [envelope], { live: true });
+  if (newMessages.length > 0) await bumpParentDiscussionCommentCount(conversationId, 1);
   else await deletePendingOutgoing(localPendingId);
   useConversationListStore
     .getState()
