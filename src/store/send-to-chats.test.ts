@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { forwardAttachment } from '@/api/attachments-api';
+import { AccountChangedError } from '@/core/current-account';
 import { contextOfDetail } from '@/messaging/chat-context';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { encodePollMessage } from '@/model/contents/poll';
 import { parseAttachmentMessage } from '@/model/message-content';
+import { signInNewUser } from '@/storage/test-fixtures';
 import { useMessageStore } from './message-store';
 import { type MessageForChats, type SentToChats, sendToChats } from './send-to-chats';
 import { hasUnsavedWork } from './unsaved-work';
@@ -88,6 +90,17 @@ test('after a failure, each chat continues where it stopped', async () => {
   );
   expect(retriedId).toBe(failedId);
   expect(lastId).not.toBe(failedId);
+});
+
+test('nothing more is sent once another user has signed in', async () => {
+  sendMessage.mockImplementationOnce(async () => {
+    signInNewUser();
+    useMessageStore.setState({ sendMessage });
+    return null;
+  });
+  const [failure] = await sendToChats(chats.slice(1), messages, new Map());
+  expect(sendMessage).toHaveBeenCalledOnce();
+  expect(failure?.error).toBeInstanceOf(AccountChangedError);
 });
 
 test('the browser asks before leaving until the last message has been sent', async () => {

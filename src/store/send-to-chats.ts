@@ -1,4 +1,5 @@
 import { forwardAttachment } from '@/api/attachments-api';
+import { createAccountGuard } from '@/core/current-account';
 import {
   encodeAttachmentMessage,
   type MessageAttachment,
@@ -48,6 +49,7 @@ export async function sendToChats(
 }
 
 async function sendAll(chat: ConversationContext, messages: readonly MessageForChats[], sent: SentToChats) {
+  const throwIfAccountChanged = createAccountGuard();
   for (const [index, message] of messages.entries()) {
     const key = `${chat.conversationId}:${index}`;
     // A retry reuses the ID: a message that arrived although its first attempt failed is not sent twice.
@@ -59,6 +61,7 @@ async function sendAll(chat: ConversationContext, messages: readonly MessageForC
     const text = await prepareTextForChat(chat.conversationId, message);
     if (!text && !files?.length) continue;
     const options = { clientMessageId, resolvesOnceStored: true };
+    throwIfAccountChanged();
     await useMessageStore.getState().sendMessage(chat, text, null, senderId, files, options);
     sent.set(key, { clientMessageId, isSent: true });
   }

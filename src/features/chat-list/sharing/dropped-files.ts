@@ -1,3 +1,4 @@
+import { AccountChangedError } from '@/core/current-account';
 import { stagePastedFiles } from '@/features/media/picking/pick-files';
 import { prepareForSend } from '@/features/media/picking/prepare';
 import { limitFileCount } from '@/features/media/picking/staged-files';
@@ -11,5 +12,6 @@ export async function sendDroppedFiles(chat: ConversationContext, files: File[])
   const staged = stagePastedFiles(limitFileCount(files));
   const message = { text: '', files: async () => prepareForSend(await staged) };
   const [failure] = await sendToChats([chat], [message], new Map());
-  if (failure) toast(failureMessage(failure.error, 'Не удалось отправить'));
+  if (failure && !(failure.error instanceof AccountChangedError))
+    toast(failureMessage(failure.error, 'Не удалось отправить'));
 }

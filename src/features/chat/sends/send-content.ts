@@ -1,3 +1,4 @@
+import { rejectIfAccountChanged } from '@/core/current-account';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { getErrorReason } from '@/session/request-errors';
 import { failureMessage } from '@/store/failure-message';
@@ -34,7 +35,8 @@ export async function sendOrShowError(
   // Before the files are ready: another thread may open meanwhile.
   const threadId = getThreadForNewMessage(view, message.replyTo?.messageId);
   try {
-    await sendAndScrollToNewest(view, { ...message, attachments: await files }, threadId);
+    const attachments = files && (await rejectIfAccountChanged(Promise.resolve(files)));
+    await sendAndScrollToNewest(view, { ...message, attachments }, threadId);
     return true;
   } catch (error) {
     const reason = getErrorReason(error);

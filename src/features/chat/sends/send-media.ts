@@ -1,4 +1,5 @@
 import { gifMediaUrl } from '@/api/gifs-api';
+import { AccountChangedError, createAccountGuard } from '@/core/current-account';
 import { prepareForSend } from '@/features/media/picking/prepare';
 import {
   MAX_STAGED_FILES,
@@ -30,6 +31,7 @@ import { stageFiles } from './staging';
 
 /** Returns a message to the composer, because the device could not store it. */
 function restoreFailedMessage(view: ChatView, error: unknown, text: string, files: StagedAttachment[] = []) {
+  if (error instanceof AccountChangedError) return; // the draft would be the next user's
   view.store.setState({ errorLine: getSendErrorMessage(error) });
   returnToComposer(view, text, files);
 }
@@ -49,10 +51,12 @@ export async function handleSendPickedAttachments(
   }
   const replyTo = claimReply(view);
   const threadId = getThreadForNewMessage(view, replyTo?.messageId);
+  const throwIfAccountChanged = createAccountGuard();
   for (let start = 0; start < files.length; start += MAX_STAGED_FILES) {
     const text = start === 0 ? plainMarkup(caption) : '';
     const attachments = await prepareForSend(files.slice(start, start + MAX_STAGED_FILES));
     try {
+      throwIfAccountChanged();
       await sendAndScrollToNewest(view, { text, replyTo, attachments }, threadId);
     } catch (error) {
       return restoreFailedMessage(view, error, text, files.slice(start));

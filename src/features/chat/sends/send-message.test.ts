@@ -5,6 +5,7 @@ import type { MessageAttachment } from '@/model/contents/attachments';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { GroupTopic } from '@/model/types/groups';
 import type { Space } from '@/model/types/spaces';
+import { signInNewUser } from '@/storage/test-fixtures';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { useDraftStore } from '@/store/draft-store';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
@@ -12,12 +13,14 @@ import { useMessageStore } from '@/store/message-store';
 import type { ChangeResult } from '@/store/message-store/types';
 import { useSpacesStore } from '@/store/spaces-store';
 import type { ChatView, ChatViewState, EditTarget, ReplyTarget } from '../chat-view';
+import { handleSendPickedAttachments, handleSendVideoNote } from './send-media';
 import { sendComposedText } from './send-message';
 
 vi.mock('expo-router', () => ({ router: {} }));
 
 const sendMessage = vi.fn(async () => 'local');
 const editMessage = vi.fn<() => Promise<ChangeResult>>(async () => ({ ok: true }));
+const { editWithFiles } = useMessageStore.getState();
 const restoreText = vi.fn();
 const reply: ReplyTarget = {
   messageId: 'm1',
@@ -30,7 +33,7 @@ const file: StagedAttachment = { uri: 'blob:1', mime: 'text/plain', name: 'Сп�
 
 beforeEach(() => {
   vi.clearAllMocks();
-  useMessageStore.setState({ sendMessage, editMessage });
+  useMessageStore.setState({ sendMessage, editMessage, editWithFiles });
   useDraftStore.setState({ draftsByConversation: {} });
 });
 afterEach(() => void vi.unstubAllGlobals());
@@ -98,6 +101,29 @@ test('files go to the topic in which they were sent, even if another one opens w
   await sending;
   expect(sendMessage.mock.calls.map((call: unknown[]) => call[5])).toMatchObject([{ threadId: 'roof' }]);
 });
+
+test.each([
+  ['a message', (view: ChatView) => sendComposedText(view, 'Да'), {}],
+  ['an edit', (view: ChatView) => sendComposedText(view, 'Да'), { editTarget: { ...edit, staged: [file] } }],
+  [
+    'a picked photo',
+    (view: ChatView) => handleSendPickedAttachments(view, [{ ...file, kind: 'image', width: null }], 'Да'),
+    {},
+  ],
+  ['a video', (view: ChatView) => handleSendVideoNote(view, { uri: 'blob:2', mime: 'video/mp4' }, 3), {}],
+])(
+  '%s is neither sent nor kept as a draft if another user signs in while its files are being prepared',
+  async (_, send, state) => {
+    const view = Object.assign(openChat({ staged: [file], ...state }), { composer: null });
+    const addFiles = vi.fn(async () => ({ ok: true }) as const);
+    useMessageStore.setState({ editWithFiles: addFiles });
+    const sending = send(view);
+    signInNewUser();
+    await sending;
+    expect([sendMessage, addFiles].flatMap((call) => call.mock.calls)).toEqual([]);
+    expect(useDraftStore.getState().draftsByConversation).toEqual({});
+  },
+);
 
 test.each([
   ['its topic, while all topics are displayed', undefined, false, 'roof'],

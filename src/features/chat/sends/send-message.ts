@@ -1,3 +1,4 @@
+import { AccountChangedError, createAccountCheck, rejectIfAccountChanged } from '@/core/current-account';
 import { prepareForSend } from '@/features/media/picking/prepare';
 import { addStagedFiles, type StagedAttachment } from '@/features/media/picking/staged-files';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
@@ -31,10 +32,11 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
       text: appendQuoteRange(text, replyTarget?.quote),
       replyTo: replyTarget,
       // Without an await, the message appears at the same moment as the composer clears.
-      attachments: staged.length > 0 ? await prepareForSend(staged) : [],
+      attachments: staged.length > 0 ? await rejectIfAccountChanged(prepareForSend(staged)) : [],
     };
     await sendInThread(view, message, threadId);
   } catch (error) {
+    if (error instanceof AccountChangedError) return; // the draft would be the next user's
     // Not stored on the device. A message that only the server rejects keeps its text and files in a failed row.
     view.store.setState({ errorLine: getSendErrorMessage(error) });
     returnToComposer(view, text, staged);
@@ -99,10 +101,10 @@ async function saveEdit(view: ChatView, target: EditTarget, text: string): Promi
   if (isTextUnchanged && target.staged.length === 0) return;
   const { editMessage, editWithFiles } = useMessageStore.getState();
   const edit = [view.context(), target.messageId, text, target.existingAttachments] as const;
-  const result =
-    target.staged.length > 0
-      ? await editWithFiles(...edit, await prepareForEdit(target.staged))
-      : await editMessage(...edit);
+  const isSameAccount = createAccountCheck();
+  const files = target.staged.length > 0 ? await prepareForEdit(target.staged) : null;
+  if (!isSameAccount()) return;
+  const result = files ? await editWithFiles(...edit, files) : await editMessage(...edit);
   if (result.ok) return;
   view.store.setState({ errorLine: result.error });
   const isComposerFree = view.composer && !view.store.getState().editTarget;

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { AccountChangedError, rejectIfAccountChanged } from '@/core/current-account';
 import { encodeSquareAsBase64 } from '@/platform/image-processing';
 import { pickSquareImage } from '@/platform/pickers';
 import { isDrawable } from '@/platform/pickers-types';
@@ -58,12 +59,13 @@ export function useNewSticker() {
     }
     setSaving(true);
     try {
-      const encodedImage = await encodeSquareAsBase64(image, STICKER_SIZE);
+      const encodedImage = await rejectIfAccountChanged(encodeSquareAsBase64(image, STICKER_SIZE));
       if (!encodedImage) throw new Error('the image could not be encoded');
       await useStickersStore.getState().addSticker(await getOrCreatePackId(), encodedImage, emojis.join(''));
       releaseGuard();
       goBack();
-    } catch {
+    } catch (error) {
+      if (error instanceof AccountChangedError) return;
       appAlert('Не удалось сохранить', 'Проверьте соединение и попробуйте ещё раз.');
     }
     setSaving(false);

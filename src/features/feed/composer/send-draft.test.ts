@@ -11,7 +11,7 @@ import { useWidePaneStore } from '@/store/layout-store';
 import { useMessageStore } from '@/store/message-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { getFeedDraft, useFeedDraftStore } from './feed-draft-store';
-import { sendDraft } from './send-draft';
+import { publishVideoNote, sendDraft } from './send-draft';
 
 const openChatScreen = vi.fn();
 vi.mock('expo-router', () => ({ router: {} }));
@@ -108,6 +108,16 @@ test.each([
     {},
     true,
   ]);
+});
+
+test('a video is not published in the feed of a user who signs in while it is being prepared', async () => {
+  const publishing = publishVideoNote({ uri: 'blob:video', mime: 'video/mp4' }, 3);
+  signInNewUser();
+  useMessageStore.setState({ sendMessage });
+  response.resolve('mine');
+  await publishing;
+  expect(sendMessage).not.toHaveBeenCalled();
+  expect([draftState().staged, alerts()]).toEqual([[], []]);
 });
 
 test('a sent reply opens its chat, keeps the attachments of the next post, and closes only its own sheet', async () => {

@@ -46,7 +46,9 @@ async function publish(text: string, attachments: Promise<OutgoingAttachment[]>,
   const feed = await openMyFeed();
   const files = await rejectIfAccountChanged(attachments);
   const options = { feedAudience, resolvesOnceStored: true };
-  await useMessageStore.getState().sendMessage(feed, text, null, null, files, options);
+  await rejectIfAccountChanged(
+    useMessageStore.getState().sendMessage(feed, text, null, null, files, options),
+  );
 }
 
 /** Sends the poll first, as a separate post. */
@@ -106,26 +108,31 @@ export async function sendDraft(target: FeedItem | null): Promise<void> {
 }
 
 /** Publishes a recording as a separate post without text. If that fails, attaches it to the post being written. */
-async function publishRecording(title: string, file: OutgoingAttachment, audience: FeedAudience) {
+async function publishRecording(
+  title: string,
+  recording: OutgoingAttachment | Promise<OutgoingAttachment>,
+  audience: FeedAudience,
+) {
   const sheet = getOpenSheet();
   const { stage } = useFeedDraftStore.getState();
   try {
-    await publish('', Promise.resolve([file]), audience);
+    await publish('', Promise.all([recording]), audience);
     closeSheet(sheet);
   } catch (error) {
     showError(title, error);
-    stage([restageAttachment(file)]);
+    stage([restageAttachment(await recording)]);
   }
 }
 
 export const publishVoice = (voice: VoiceMessage, audience: FeedAudience) =>
   publishRecording('Не удалось отправить голосовое сообщение', createVoiceAttachment(voice), audience);
 
-export async function publishVideoNote(video: RecordedVideo, durationSeconds: number): Promise<void> {
-  const audience = getCurrentAudience();
-  const note = await createVideoNoteAttachment(video, durationSeconds);
-  await publishRecording('Не удалось отправить видеосообщение', note, audience);
-}
+export const publishVideoNote = (video: RecordedVideo, durationSeconds: number): Promise<void> =>
+  publishRecording(
+    'Не удалось отправить видеосообщение',
+    createVideoNoteAttachment(video, durationSeconds),
+    getCurrentAudience(),
+  );
 
 export async function stageVideoNote(video: RecordedVideo, durationSeconds: number): Promise<void> {
   const { stage } = useFeedDraftStore.getState();

@@ -99,6 +99,14 @@ test.each([
   },
 );
 
+test('a voice message is not sent if another user signs in before the recorder has stopped', async () => {
+  await holdFor(1000);
+  release();
+  setActiveAccountScope('clara');
+  await advance(0);
+  expect([stop, onSend].map((call) => call.mock.calls.length)).toEqual([1, 0]);
+});
+
 test('a short tap does not request the microphone', async () => {
   voice.beginHold();
   await advance(200);

@@ -161,6 +161,7 @@ export function createVoiceRecording(
   async function stopRecording(send: boolean, onMessage: (message: VoiceMessage) => unknown = onSend) {
     const lastRecorder = recorder;
     if (!lastRecorder) return;
+    const isUnchangedAccount = isSameAccount; // the next recording replaces `isSameAccount`
     readLevel();
     const { durationMs } = store.getState();
     recorder = null;
@@ -172,7 +173,7 @@ export function createVoiceRecording(
     const startedTooLate = isTooShort && startDelayMs + durationMs >= MIN_DURATION_MS;
     if (send && startedTooLate) showLateMicrophoneToast();
     const uri = await lastRecorder.stop().catch(() => null);
-    if (!send || isTooShort) return;
+    if (!send || isTooShort || !isUnchangedAccount()) return;
     if (uri) onMessage({ uri, waveform, durationSeconds: Math.round(durationMs / 1000) });
     else appAlert('Не удалось отправить голосовое сообщение');
   }
@@ -222,13 +223,12 @@ export function createVoiceRecording(
       startAction = 'drop';
       void stopRecording(/* send */ false);
     },
-    /** Call when the composer closes. `onInterrupted` receives the message, unless the account has changed. */
+    /** Call when the composer closes. `onInterrupted` receives the message. */
     stageRecording() {
       clearTimeout(holdTimer);
       holdTimer = undefined;
       startAction = 'drop';
-      const isUnchangedAccount = isSameAccount; // the next recording replaces `isSameAccount`
-      void stopRecording(/* send */ true, (message) => isUnchangedAccount() && onInterrupted(message));
+      void stopRecording(/* send */ true, onInterrupted);
     },
     /** Call when the recording becomes visible, and the returned function when it is hidden. */
     show() {

@@ -2,6 +2,7 @@ import { router } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { rejectIfAccountChanged } from '@/core/current-account';
 import { parseScannedCode } from '@/features/navigation/scanned-code';
 import { toReadableUrl } from '@/model/links';
 import { setClipboard } from '@/platform/clipboard';
@@ -76,7 +77,7 @@ function useScanner({ onClose, onNavigated }: QrLinkScannerModalProps) {
 
   const readFromGallery = async () => {
     try {
-      const [image] = await pickImages(1);
+      const [image] = await rejectIfAccountChanged(pickImages(1));
       if (!image) return;
       setReading(true);
       const text = await readQrCode(image.uri);

@@ -1,6 +1,6 @@
 import { getMessageErrorMessage } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
-import { createAccountCheck, isDecoyMode } from '@/core/current-account';
+import { AccountChangedError, createAccountCheck, isDecoyMode } from '@/core/current-account';
 import type { MessageAttachment, OutgoingAttachment } from '@/model/contents/attachments';
 import { parseAttachmentMessage } from '@/model/message-content';
 import type { ConversationContext } from '@/model/types/timeline';
@@ -58,6 +58,7 @@ export async function editWithFiles(
     await saveMessagePlan({ planId: editId, kind: 'message_files', conversationId, payload: { ...edit } });
     return await applyFileEdit(editId, edit);
   } catch (error) {
+    if (error instanceof AccountChangedError) return { ok: true };
     log('editWithFiles failed', { conversationId, messageId, error });
     return { ok: false, error: failureMessage(error, getMessageErrorMessage(error, 'edit')) };
   }
