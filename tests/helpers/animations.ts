@@ -10,20 +10,21 @@ interface Timing {
 /** Sheets slide in by the height of the window, which jsdom reports as 0. */
 Object.defineProperty(document.documentElement, 'clientHeight', { value: 800 });
 
-/** Creates a value that can be animated. Setting a new one cancels the animation. */
+/** Creates a value that can be animated. Setting another value cancels the running animation. */
 function createSharedValue(value: unknown) {
   let stop: (() => void) | null = null;
   return {
     get: () => value,
-    set(next: unknown) {
+    set(newValue: unknown) {
       const wasMoving = stop !== null;
       stop?.();
       stop = null;
-      const timing = next as Timing | null;
-      if (typeof timing !== 'object' || timing === null || !('target' in timing)) {
-        value = next;
+      const isAnimation = typeof newValue === 'object' && newValue !== null && 'target' in newValue;
+      if (!isAnimation) {
+        value = newValue;
         return;
       }
+      const timing = newValue as Timing;
       // Animating to the current value takes no time, but the callback still runs a moment later.
       if (!wasMoving && timing.target === value) return queueMicrotask(() => timing.done?.(true));
       const timer = setTimeout(() => {

@@ -4,7 +4,7 @@
  *   const anna = await signIn(server);                          // a new user with a registered device
  *   const { status, body } = await anna.call('GET', '/contacts');
  *   await anna.connect();
- *   const payload = await anna.nextEvent('message.new');            // the next one not read yet
+ *   const payload = await anna.nextEvent('message.new');        // the first one that was not returned yet
  */
 import { generateKeyPairSync, randomBytes, sign } from 'node:crypto';
 import { io, type Socket } from 'socket.io-client';
@@ -36,13 +36,19 @@ export async function request(
   return { status: response.status, body: text ? JSON.parse(text) : null };
 }
 
+/** Precedes the key itself in the format `spki`. */
+const ED25519_HEADER_BYTES = 12;
+
 /** The keys that a device publishes when it registers. */
 export function newDeviceKeys() {
   const { publicKey, privateKey } = generateKeyPairSync('ed25519');
   const signedPrekey = randomBytes(32);
   return {
     identityPublicKey: randomBytes(32).toString('base64'),
-    signingPublicKey: publicKey.export({ format: 'der', type: 'spki' }).subarray(12).toString('base64'),
+    signingPublicKey: publicKey
+      .export({ format: 'der', type: 'spki' })
+      .subarray(ED25519_HEADER_BYTES)
+      .toString('base64'),
     signedPrekeyPublic: signedPrekey.toString('base64'),
     signedPrekeySignature: sign(null, signedPrekey, privateKey).toString('base64'),
   };

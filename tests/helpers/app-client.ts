@@ -11,6 +11,9 @@ interface ClientResponse {
   error?: string;
 }
 
+/** The client sends a response with this ID once it has started. */
+const START_ID = 0;
+
 /**
  * The app without its screens, in a process with its own database and session, so that a test can use several.
  * The caller provides the app's bundle (build-client.ts). A client started with the folder of a killed one
@@ -24,7 +27,7 @@ export class AppClient {
     { resolve(result: unknown): void; reject(error: Error): void }
   >();
   private readonly exited: Promise<void>;
-  private lastId = 0;
+  private lastId = START_ID;
 
   private constructor(clientFile: string, serverUrl: string, folder?: string) {
     this.folder = folder ?? mkdtempSync(path.join(tmpdir(), 'kestrup-client-'));
@@ -55,7 +58,7 @@ export class AppClient {
 
   static async start(clientFile: string, serverUrl: string, folder?: string): Promise<AppClient> {
     const client = new AppClient(clientFile, serverUrl, folder);
-    await new Promise((resolve, reject) => client.pendingRequests.set(0, { resolve, reject }));
+    await new Promise((resolve, reject) => client.pendingRequests.set(START_ID, { resolve, reject }));
     return client;
   }
 
@@ -122,9 +125,7 @@ export class AppClient {
     );
   }
 
-  /**
-   * Suspends the client, like a phone does with an app in the background: nothing in it runs until it wakes.
-   */
+  /** Suspends the client, like a phone does with an app in the background: nothing runs until `resume`. */
   async suspend(): Promise<void> {
     await this.run(({ appState }) => appState.setAppStateForTest('background'));
     this.process.kill('SIGSTOP');

@@ -37,7 +37,8 @@ export async function buildClientFile(plugins: RolldownPluginOption = []) {
 }
 
 /**
- * Global setup for Vitest. Its tests leave their temporary files in this folder, which is removed with them.
+ * Global setup for Vitest: builds the client once for all tests. Their temporary files are created in the
+ * client's folder, and removed with it.
  */
 export default async function buildClient(project: TestProject) {
   const { folder, file, rebuild, remove } = await buildClientFile(detectDeadlocks());

@@ -14,7 +14,10 @@ const HOST = '127.0.0.1';
 
 declare global {
   interface Window {
-    /** Replaces the address in an ICE candidate by one of this network. Returns null if it would bypass it. */
+    /**
+     * Replaces the address in an ICE candidate by one of this network. Returns null for candidates that would
+     * bypass the network.
+     */
     translateCandidate(line: string): Promise<string | null>;
   }
 }
@@ -43,12 +46,13 @@ export class CallNetwork {
   }
 
   async #translateCandidate(line: string) {
-    const parts = line.split(' ');
+    const [foundation, component, protocol, priority, address, port, ...attributes] = line.split(' ');
     // Browsers replace local addresses by random `.local` names.
-    if (parts[2]?.toLowerCase() !== 'udp' || !/^127\.0\.0\.1$|\.local$/.test(parts[4] ?? '')) return null;
-    parts[4] = HOST;
-    parts[5] = String((await this.#getRelaySocket(Number(parts[5]))).address().port);
-    return parts.join(' ');
+    const isLocal = address === HOST || address?.endsWith('.local');
+    if (protocol?.toLowerCase() !== 'udp' || !isLocal) return null;
+    const relaySocket = await this.#getRelaySocket(Number(port));
+    const relayPort = relaySocket.address().port;
+    return [foundation, component, protocol, priority, HOST, relayPort, ...attributes].join(' ');
   }
 
   #getRelaySocket(port: number) {
@@ -57,6 +61,7 @@ export class CallNetwork {
     return socket;
   }
 
+  /** Opens a socket that forwards packets to a browser's port, so that they seem to come from this network. */
   async #openRelaySocket(port: number) {
     const socket = createSocket('udp4').unref();
     await new Promise<void>((done) => socket.bind(0, HOST, done));

@@ -169,6 +169,6 @@ process.on('message', async ({ id, source, argument }: ClientRequest) => {
   }
 });
 process.on('disconnect', () => process.exit());
-// Sent to suspended clients when the shell that started the tests exits. They still have to wake.
+// Sent to suspended clients when the shell that started the tests exits. They must survive it to be resumed.
 process.on('SIGHUP', () => {});
-process.send?.({ id: 0 });
+process.send?.({ id: 0 }); // reports that the client has started

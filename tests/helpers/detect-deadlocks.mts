@@ -28,7 +28,8 @@ export function watch<Args extends unknown[]>(name: string, level: number, run: 
     const result = currentTurn.run(turn, () => run(...args));
     Promise.allSettled([result]).then(() => turn.finished.resolve());
     const caller = currentTurn.getStore();
-    return caller && caller.level >= level ? resolveAfterTurn(caller, name, result) : result;
+    const mustNotWait = caller !== undefined && caller.level >= level;
+    return mustNotWait ? resolveAfterTurn(caller, name, result) : result;
   };
 }
 
@@ -72,6 +73,7 @@ export function detectDeadlocks() {
       map: null,
     };
   }
+  // Checks the whole table, even if the tests of this run do not load all files.
   for (const { file } of queues) transform(readFileSync(path.join(root, file), 'utf8'), `/${file}`);
   return { name: 'watch-turns', enforce: 'pre' as const, transform };
 }

@@ -43,7 +43,8 @@ export const RANDOM_ACTIONS: Record<string, RandomAction> = {
     run: async ({ getOpenChat, messages, pick }, { fraction, text }) => {
       const { chat, own } = getOpenChat();
       const { messageId, renderText } = pick(own, fraction);
-      await messages().editMessage(chat, messageId!, `${renderText?.split(' ')[0]} ${text}`, []);
+      const firstWord = renderText?.split(' ')[0]; // identifies the message throughout the test
+      await messages().editMessage(chat, messageId!, `${firstWord} ${text}`, []);
     },
   },
   delete: {

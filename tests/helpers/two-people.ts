@@ -31,7 +31,7 @@ export async function startTwoPeople(options: Partial<ServerOptions> = {}) {
   };
 }
 
-export const numbered = (prefix: string, count: number) =>
+export const createNumberedTexts = (prefix: string, count: number) =>
   Array.from({ length: count }, (_, index) => `${prefix} ${index + 1}`);
 
 /** Sends all texts at the same time. Resolves when each has been sent, or has failed or been postponed. */
@@ -59,7 +59,7 @@ export const openWithoutReading = (client: TestClient, context: ConversationCont
     await messages().openConversation(chat);
   }, context);
 
-/** Returns the text of the first unread message, where the chat has opened, or null if it opened at its end. */
+/** Returns the text of the first unread message, at which the chat has opened. Null if it opened at its end. */
 export const readFirstUnreadText = (client: TestClient, { conversationId }: ConversationContext) =>
   client.run(({ messages, waitUntil }, id) => {
     const timeline = () => messages().byConversation[id]!;
@@ -72,8 +72,9 @@ export const readFirstUnreadText = (client: TestClient, { conversationId }: Conv
 export const disableLongTimers = (client: TestClient) =>
   client.run(() => {
     const { setTimeout } = globalThis;
+    const longestDelayMs = 2 ** 31 - 1;
     const startTimer = (callback: (...args: unknown[]) => void, ms = 0, ...args: unknown[]) =>
-      setTimeout(callback, ms < 1000 ? ms : 2 ** 31 - 1, ...args);
+      setTimeout(callback, ms < 1000 ? ms : longestDelayMs, ...args);
     globalThis.setTimeout = startTimer as typeof setTimeout;
   });
 

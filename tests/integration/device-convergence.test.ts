@@ -144,9 +144,10 @@ for (const seed of SEEDS ?? [1]) {
     /** Deletions during which the app was killed. They may or may not have been recorded. */
     let interruptedDeletions = 0;
     let currentStep = 0;
-    let clearedAt = 0;
+    /** The last step in which a direct chat was deleted for both users. */
+    let lastClearingStep = 0;
     const recordClearing = () => {
-      clearedAt = currentStep;
+      lastClearingStep = currentStep;
       sentTexts.clear();
     };
     const weightedNames = Object.entries(RANDOM_ACTIONS).flatMap(([name, action]) =>
@@ -156,23 +157,25 @@ for (const seed of SEEDS ?? [1]) {
     async function performAction({ owner, client }: Device, step: number) {
       const name = pick(weightedNames);
       const text = `т${step}`;
-      const index =
-        log.push(`${text} ${owner} ${devices.findIndex((other) => other.client === client)}: ${name}`) - 1;
+      const deviceIndex = devices.findIndex((other) => other.client === client);
+      const logIndex = log.length;
+      log.push(`${text} ${owner} ${deviceIndex}: ${name}`);
       const isClearing = name === 'delete for both';
       if (isClearing) recordClearing();
       const running = client.run(RANDOM_ACTIONS[name]!.run, { fraction: random(), text, groupId, userIds });
       const finished = running.then(
         (expectedText) => {
           if (expectedText?.chat.conversationType !== 'direct') return;
-          // A slow server may still be clearing the chat.
-          if (expectedText.present && step > clearedAt + 20)
+          // A slow server may still be deleting the chat, including this message.
+          const isChatStable = step > lastClearingStep + 20;
+          if (expectedText.present && isChatStable)
             sentTexts.set(expectedText.present, expectedText.chat.conversationId);
           if (expectedText.absent) deletedTexts.add(expectedText.absent.split(' ')[0]!);
         },
         ({ message }) => {
           if (/delete|discard/.test(name) && message === 'The client process has exited')
             interruptedDeletions += 1;
-          log[index] += ` — ${message.split('\n')[0]}`;
+          log[logIndex] += ` — ${message.split('\n')[0]}`;
         },
       );
       // A device that was suspended in the middle may finish much later.
@@ -238,13 +241,15 @@ for (const seed of SEEDS ?? [1]) {
         await expect.poll(differences, { timeout: 60_000, interval: 1000 }).toEqual([]);
       }
       const lines = (await Promise.all(referenceDevices.map(readMessages))).flat();
+      // Each line starts with the IDs of the chat and the message, followed by the text.
       const isShown = (text: string) => lines.some((line) => line.split(' ')[2] === text);
       const isListed = (chatId: string) => lines.some((line) => line.startsWith(chatId));
       const lost = [...sentTexts].filter(
         ([text, chatId]) => !deletedTexts.has(text) && isListed(chatId) && !isShown(text),
       );
       const restored = [...deletedTexts].filter(isShown);
-      expect({ lost: lost.slice(interruptedDeletions), restored }).toEqual({ lost: [], restored: [] });
+      const unexplainedLosses = lost.slice(interruptedDeletions); // each of these may have deleted one text
+      expect({ unexplainedLosses, restored }).toEqual({ unexplainedLosses: [], restored: [] });
       expect(lines.length).toBeGreaterThan(20); // otherwise there is too little to compare
     } finally {
       for (const { client, proxy } of allDevices) {

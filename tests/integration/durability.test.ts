@@ -4,8 +4,8 @@ import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { TestClient } from '../helpers/client.ts';
 import {
+  createNumberedTexts,
   disableLongTimers,
-  numbered,
   openChat,
   readShownTexts,
   sendAll,
@@ -95,7 +95,7 @@ test('messages from one device appear on all others, and the server never stores
 test('a thousand messages sent over an unstable connection arrive once and in order', async () => {
   const { anna, boris, server, withAnna, withBoris } = people;
   await Promise.all([openChat(anna.client, withBoris), openChat(boris.client, withAnna)]);
-  const texts = numbered('строка', 1000);
+  const texts = createNumberedTexts('строка', 1000);
   const countStored = () =>
     server.core.db.all('SELECT 1 FROM messages WHERE conversationId = ?', withBoris.conversationId).length;
   const sending = sendAll(anna.client, withBoris, texts);
@@ -155,8 +155,8 @@ test('the chat list shows the last message, even if the app was killed before de
       ({ list }, id) => list().conversations.find((chat) => chat.conversationId === id)?.lastPreviewText,
       withBoris.conversationId,
     );
-  const before = await readPreview();
-  expect(before).toBeTruthy();
+  const preview = await readPreview();
+  expect(preview).toBeTruthy();
   await anna.client.run(async ({ database }) => {
     const db = await database();
     await db.exec('DELETE FROM local_message_views');
@@ -165,7 +165,7 @@ test('the chat list shows the last message, even if the app was killed before de
   await anna.client.kill();
   anna.client = await TestClient.start(server.url, anna.client.folder);
   await anna.client.signIn(anna.email, anna.password);
-  await expect.poll(readPreview).toBe(before);
+  await expect.poll(readPreview).toBe(preview);
 });
 
 test('the last of several changes to a chat made while the server is unavailable wins on every device', async () => {

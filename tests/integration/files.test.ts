@@ -104,7 +104,7 @@ test.each([true, false])(
     const { core } = people.server;
     await vi.waitFor(() => expect(core.switches.failNext!.count).toBeLessThan(failureCount));
     await waitUntilTransferStops(name);
-    expect(core.switches.failNext!.count).toBe(failureCount - 1);
+    expect(core.switches.failNext!.count).toBe(failureCount - 1); // it was requested only once
     await setSwitches(DEFAULT_SWITCHES);
     expect(await download).toMatchObject(ARRIVED);
   },

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ConversationContext } from '@/model/types/timeline';
 import { TestClient } from '../helpers/client.ts';
 import {
-  numbered,
+  createNumberedTexts,
   openChat,
   openWithoutReading,
   readFirstUnreadText,
@@ -13,8 +13,8 @@ import {
 } from '../helpers/two-people.ts';
 
 let people: TwoPeople;
-const readTexts = numbered('рано', 50);
-const missedTexts = numbered('пропущено', 500);
+const seenTexts = createNumberedTexts('рано', 50);
+const missedTexts = createNumberedTexts('пропущено', 500);
 
 /** Scrolls up to the chat's beginning. */
 const scrollToTop = (client: TestClient, context: ConversationContext) =>
@@ -34,8 +34,8 @@ const scrollToBottom = (client: TestClient, context: ConversationContext) =>
 beforeAll(async () => {
   people = await startTwoPeople();
   await openChat(people.boris.client, people.withAnna);
-  await sendAll(people.anna.client, people.withBoris, readTexts);
-  await people.boris.client.waitForText(people.withAnna, readTexts.at(-1)!);
+  await sendAll(people.anna.client, people.withBoris, seenTexts);
+  await people.boris.client.waitForText(people.withAnna, seenTexts.at(-1)!);
 });
 afterAll(() => people?.close());
 
@@ -63,7 +63,7 @@ test('messages sent while the app was closed arrive without a gap, even if it cr
   await boris.client.run(({ messages }, context) => messages().returnToLiveTail(context), withAnna);
   await boris.client.waitForText(withAnna, missedTexts.at(-1)!);
   await scrollToTop(boris.client, withAnna);
-  await expect.poll(() => readShownTexts(boris.client, withAnna)).toEqual([...readTexts, ...missedTexts]);
+  await expect.poll(() => readShownTexts(boris.client, withAnna)).toEqual([...seenTexts, ...missedTexts]);
 });
 
 test('a chat with unread messages opens at the first of them, using only data on the device', async () => {
@@ -85,14 +85,16 @@ test('jumping to a message works even while the chat is opening, and scrolling l
   const { boris, withAnna } = people;
   const { index, text } = await boris.client.run(async ({ messages, waitUntil }, chat) => {
     const target = await waitUntil(async () => {
-      const found: string[] = [];
+      let messageIds: string[] = [];
       await messages().searchConversationHistory(
         chat,
         'Пропущено 77',
-        (matches) => found.splice(0, found.length, ...matches.map((match) => match.messageId)),
+        (matches) => {
+          messageIds = matches.map((match) => match.messageId);
+        },
         { cancelled: false },
       );
-      return found[0];
+      return messageIds[0];
     });
     const opening = messages().openConversation(chat);
     const rowIndex = await messages().jumpToMessage(chat, target);
@@ -105,7 +107,7 @@ test('jumping to a message works even while the chat is opening, and scrolling l
   expect({ index, text }).toEqual({ index: 15, text: 'пропущено 77' });
   await scrollToBottom(boris.client, withAnna);
   const shown = await readShownTexts(boris.client, withAnna);
-  expect(shown).toEqual([...readTexts, ...missedTexts].slice(-shown.length));
+  expect(shown).toEqual([...seenTexts, ...missedTexts].slice(-shown.length));
   expect(shown.length).toBeGreaterThan(400);
 });
 
@@ -129,7 +131,7 @@ test('search finds every message once, including those that are not on the devic
     // 4, 40 to 49 and 400 to 499
     expect(new Set(last.ids).size).toBe(111);
     expect(last.ids).toHaveLength(111);
-    expect(reports.map((report) => report.moreToCome)).toEqual([...reports.slice(1).map(() => true), false]);
+    expect(reports.findIndex((report) => !report.moreToCome)).toBe(reports.length - 1);
   } finally {
     await newDevice.close();
   }

@@ -60,7 +60,7 @@ test('repeating a request after a lost response creates one topic, one space and
       spaces: spaces.filter(({ nameCiphertext }) => nameCiphertext !== undefined).length,
     };
   }, groupId);
-  expect(counts).toEqual({ topics: 1, spaces: 3 }); // includes the global one
+  expect(counts).toEqual({ topics: 1, spaces: 3 }); // the two created here and the global one
   expect(await countNotices(spaceId, ['Завтра в семь'])).toEqual([1]);
 });
 

@@ -158,11 +158,11 @@ test.each([
         conversationId,
       );
       await anna.client.sendText(withBoris, 'ой');
-      await anna.client.run(({ messages, waitUntil }, id) => {
-        const find = () => messages().byConversation[id]!.rows.find(({ renderText }) => renderText === 'ой');
-        return waitUntil(() => find()?.messageId).then((messageId) =>
-          messages().deleteMessageAction(id, messageId),
-        );
+      await anna.client.run(async ({ messages, waitUntil }, id) => {
+        const findRow = () =>
+          messages().byConversation[id]!.rows.find(({ renderText }) => renderText === 'ой');
+        const messageId = await waitUntil(() => findRow()?.messageId);
+        await messages().deleteMessageAction(id, messageId);
       }, conversationId);
     },
   ],
@@ -349,7 +349,7 @@ test('a pending edit that adds a photo does not undo photo changes made on anoth
   await openChat(laptop, withBoris);
   const path = `/conversations/${withBoris.conversationId}/messages/`;
   await setSwitches({ failNext: { count: 1, status: 503, method: 'PATCH', path } });
-  // The next attempt starts with this request.
+  // Delays the retry of the edit, which loads the message first.
   await laptop.run(({ requestHold }) => requestHold.hold(/^GET .*\/messages\/[^/?]+$/));
   await edit(laptop, 'Озеро утром', [keptPhoto, deletedPhoto, addedPhoto]);
   await edit(anna.client, 'Озеро', [keptPhoto, otherPhoto]);
@@ -369,11 +369,31 @@ test('a pending edit that adds a photo does not undo photo changes made on anoth
 });
 
 test.each([
-  ['ticks are combined with those of another device', '☑ хлеб\n☐ соль', '☐ хлеб\n☑ соль', '☑ хлеб\n☑ соль'],
-  ['ticks are applied to a newer text', '☑ хлеб\n☐ соль', '☐ хлеб\n☐ соль\n☐ чай', '☑ хлеб\n☐ соль\n☐ чай'],
-  ['a changed text keeps newer ticks', '☐ хлеб\n☐ соль\n☐ чай', '☑ хлеб\n☐ соль', '☑ хлеб\n☐ соль\n☐ чай'],
-  ['a changed text yields to a newer one', 'хлеб и соль', 'хлеб, соль и спички', 'хлеб, соль и спички'],
-])('in a pending edit, %s', async (_what, pendingText, newerText, expected) => {
+  [
+    'ticks are combined with those of another device',
+    { pendingText: '☑ хлеб\n☐ соль', newerText: '☐ хлеб\n☑ соль', mergedText: '☑ хлеб\n☑ соль' },
+  ],
+  [
+    'ticks are applied to a newer text',
+    {
+      pendingText: '☑ хлеб\n☐ соль',
+      newerText: '☐ хлеб\n☐ соль\n☐ чай',
+      mergedText: '☑ хлеб\n☐ соль\n☐ чай',
+    },
+  ],
+  [
+    'a changed text keeps newer ticks',
+    {
+      pendingText: '☐ хлеб\n☐ соль\n☐ чай',
+      newerText: '☑ хлеб\n☐ соль',
+      mergedText: '☑ хлеб\n☐ соль\n☐ чай',
+    },
+  ],
+  [
+    'a changed text yields to a newer one',
+    { pendingText: 'хлеб и соль', newerText: 'хлеб, соль и спички', mergedText: 'хлеб, соль и спички' },
+  ],
+])('in a pending edit, %s', async (_, { pendingText, newerText, mergedText }) => {
   const { anna, boris, withBoris, withAnna, server } = people;
   const laptop = await TestClient.start(server.url);
   await laptop.signIn(anna.email, anna.password);
@@ -395,12 +415,12 @@ test.each([
   await expect.poll(() => readFirstText(laptop)).toBe('☐ хлеб\n☐ соль');
   const path = `/conversations/${withBoris.conversationId}/messages/`;
   await setSwitches({ failNext: { count: 1, status: 503, method: 'PATCH', path } });
-  // The next attempt starts with this request.
+  // Delays the retry of the edit, which loads the message first.
   await laptop.run(({ requestHold }) => requestHold.hold(/^GET .*\/messages\/[^/?]+$/));
   await edit(laptop, pendingText);
   await edit(anna.client, newerText);
   await laptop.run(({ requestHold }) => requestHold.release());
   for (const client of [boris.client, anna.client, laptop])
-    await expect.poll(() => readFirstText(client)).toBe(expected);
+    await expect.poll(() => readFirstText(client)).toBe(mergedText);
   await laptop.close();
 });

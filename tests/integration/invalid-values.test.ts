@@ -60,18 +60,18 @@ function listFieldPaths(value: unknown): string[][] {
 
 function withInvalidValue(record: Json, path: string[], value: unknown): Json {
   const copy = structuredClone(record);
-  const parent = path.slice(0, -1).reduce<Json>((parent, name) => parent[name] as Json, copy);
+  let parent = copy;
+  for (const name of path.slice(0, -1)) parent = parent[name] as Json;
   parent[path.at(-1)!] = value;
   return copy;
 }
 
-/** React renders strings and numbers, and throws on everything else. */
+/** Expects texts, numbers or nothing: React throws on objects, and does not display booleans. */
 const expectRenderable = (...texts: unknown[]) => {
-  for (const text of texts)
-    expect(['string', 'number', 'undefined'], String(text)).toContain(typeof (text ?? ''));
+  for (const text of texts) expect(['string', 'number'], String(text)).toContain(typeof (text ?? ''));
 };
 
-async function useChat(chat: ConversationDetail) {
+async function storeAndRenderChat(chat: ConversationDetail) {
   await upsertLocalConversations([conversationRecordFromDetail(chat)]);
   await upsertLocalConversationMembers(chat.id, chat.members ?? []);
   const record = (await getLocalConversation(chat.id))!;
@@ -87,7 +87,7 @@ async function useChat(chat: ConversationDetail) {
   );
 }
 
-async function useMessage(envelope: MessageEnvelope) {
+async function storeAndRenderMessage(envelope: MessageEnvelope) {
   await deleteMessagesForConversation(envelope.conversationId); // the same message cannot be stored under two IDs
   await upsertMessages([messageRecordFromEnvelope(envelope)]);
   await replaceReactionsForMessage(envelope.id, envelope.reactions ?? []);
@@ -102,13 +102,13 @@ async function useMessage(envelope: MessageEnvelope) {
   expectRenderable(...row.reactions.map(({ emoji }) => emoji));
 }
 
-async function useContact(contact: Contact) {
+async function storeAndRenderContact(contact: Contact) {
   await upsertLocalContacts([contact]);
   expect((await listLocalContacts()).map(({ id }) => id)).toContain(contact.id);
   expectRenderable(formatContactLabel(contact), getProfileInitials(contact), formatPresenceText(contact));
 }
 
-async function useCursor({ userId, lastReadSeq, readAt }: MemberReadCursor) {
+async function renderReceipt({ userId, lastReadSeq, readAt }: MemberReadCursor) {
   if (lastReadSeq === null) return;
   const row = { isOwn: true, sequence: '1', sendStatus: 'delivered' } as Parameters<
     typeof getMessageReceipt
@@ -127,10 +127,10 @@ beforeAll(async () => {
   signInNewUser();
   const get = async (path: string) => (await marina.call('GET', path)).body;
   const { conversations } = await get('/conversations');
-  const find = (matches: (chat: ConversationDetail) => unknown): ConversationDetail =>
+  const findChat = (matches: (chat: ConversationDetail) => unknown): ConversationDetail =>
     conversations.find(matches);
-  const group = find(({ type, isChannel, isSaved }) => type === 'group' && !isChannel && !isSaved);
-  const direct = find(({ type }) => type === 'direct');
+  const group = findChat(({ type, isChannel, isSaved }) => type === 'group' && !isChannel && !isSaved);
+  const direct = findChat(({ type }) => type === 'direct');
   await marina.call('PATCH', `/conversations/${direct.id}/auto-delete`, { seconds: 3600 });
   const { messages } = await get(`/conversations/${group.id}/messages`);
   await marina.call('POST', `/conversations/${group.id}/pin`, { messageId: messages[0].id });
@@ -140,7 +140,7 @@ beforeAll(async () => {
   await marina.call('POST', `/conversations/${group.id}/read`, { messageId: messages[0].id });
   const notices = (await get(`/conversations/${direct.id}/messages`)).messages;
   records = {
-    'direct chat': find(({ id }) => id === direct.id) as unknown as Json,
+    'direct chat': findChat(({ id }) => id === direct.id) as unknown as Json,
     group: (await get(`/conversations/${group.id}`)).conversation,
     message: (await get(`/conversations/${group.id}/messages`)).messages[0],
     notice: notices.find(({ contentKind }: MessageEnvelope) => contentKind === 'SYSTEM_NOTICE'),
@@ -155,30 +155,33 @@ beforeAll(async () => {
 afterAll(() => server.close());
 
 test.each<[string, Parser<unknown>, (record: never) => unknown]>([
-  ['direct chat', parseChat, useChat],
-  ['group', parseChat, useChat],
-  ['message', parseEnvelope, useMessage],
-  ['notice', parseEnvelope, useMessage],
-  ['read cursor', parseMemberCursor, useCursor],
-  ['contact', parseContact, useContact],
-  ['person', parseSessionUser, useContact],
+  ['direct chat', parseChat, storeAndRenderChat],
+  ['group', parseChat, storeAndRenderChat],
+  ['message', parseEnvelope, storeAndRenderMessage],
+  ['notice', parseEnvelope, storeAndRenderMessage],
+  ['read cursor', parseMemberCursor, renderReceipt],
+  ['contact', parseContact, storeAndRenderContact],
+  ['person', parseSessionUser, storeAndRenderContact],
   ['space', parseSpace, (space: Space) => upsertLocalSpaces([space])],
-])('a %s with any invalid value can be stored and rendered, or is ignored', async (kind, parse, use) => {
-  const record = records[kind]!;
-  expect(parse(record)).toEqual(record);
-  await use(record as never);
-  for (const path of listFieldPaths(record)) {
-    for (const value of INVALID_VALUES) {
-      const description = `${path.join('.')}: ${JSON.stringify(value)}`;
-      const result = parse(withInvalidValue(record, path, value));
-      try {
-        if (result) await use(result as never);
-      } catch (error) {
-        throw new Error(`${description} — ${error}`);
+])(
+  'a %s with any invalid value can be stored and rendered, or is ignored',
+  async (kind, parse, storeAndRender) => {
+    const record = records[kind]!;
+    expect(parse(record)).toEqual(record);
+    await storeAndRender(record as never);
+    for (const path of listFieldPaths(record)) {
+      for (const value of INVALID_VALUES) {
+        const description = `${path.join('.')}: ${JSON.stringify(value)}`;
+        const result = parse(withInvalidValue(record, path, value));
+        try {
+          if (result) await storeAndRender(result as never);
+        } catch (error) {
+          throw new Error(`${description} — ${error}`);
+        }
       }
     }
-  }
-});
+  },
+);
 
 const file = { attachmentId: 'f', keyB64: 'k', name: 'a', mime: 'audio/ogg', size: 1, plainSize: 1 };
 const image = { u: 'https://media.example.com/a.gif', w: 1, h: 1, i: 'gifs:1' };
@@ -210,7 +213,7 @@ test.each([
   ['message.reaction_changed', { conversationId: 'c', messageId: 'm', userId: 'u' }, { emoji: 7 }],
   ['conversation.pin_changed', { conversationId: 'c' }, { pinnedMessages: 'none' }],
   ['presence.snapshot', {}, { onlineUserIds: {} }],
-  ['an event of a newer server', {}, {}],
-])('%s is ignored if an essential value is invalid', (name, event, invalidFields) => {
+  ['an.unknown_event', {}, {}],
+])('%s is ignored if its name is unknown or an essential value is invalid', (name, event, invalidFields) => {
   expect(parseServerEvent(name as never, { ...event, ...invalidFields })).toBeNull();
 });

@@ -51,12 +51,15 @@ test('a new device can read a chat, even if the previous one was lost soon after
 });
 
 test.each([
-  ['as soon as a member with its key is back online', []],
-  ['when it is opened again, if that member hides their online status', ['presence.online']],
-])('a chat whose key was lost can be read %s', async (_, muteEvents) => {
+  ['as soon as a member with its key is back online', false],
+  ['when it is opened again, if that member hides their online status', true],
+])('a chat whose key was lost can be read %s', async (_, hidesOnlineStatus) => {
   const { anna, boris, withAnna, withBoris } = people;
-  await setSwitches({ missing: ['/account-keys/chat-keys'], muteEvents });
-  const text = `Код сменили ${muteEvents.length}`;
+  await setSwitches({
+    missing: ['/account-keys/chat-keys'],
+    muteEvents: hidesOnlineStatus ? ['presence.online'] : [],
+  });
+  const text = `Код сменили ${hidesOnlineStatus}`;
   await anna.client.sendText(withBoris, text);
   await readAndLoseDevice(text);
   await takeAnnaOffline();
@@ -64,7 +67,7 @@ test.each([
   await openChat(boris.client, withAnna);
   expect(await readShownTexts(boris.client, withAnna)).toContain('null'); // present, but still encrypted
   await bringAnnaOnline();
-  if (muteEvents.length > 0) {
+  if (hidesOnlineStatus) {
     await expect.poll(() => people.server.core.events.isConnected(anna.id)).toBe(true);
     await boris.client.run(({ messages }) => messages().setActiveConversation(null));
   }

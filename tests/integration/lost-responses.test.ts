@@ -159,10 +159,10 @@ const ACTIONS: Record<string, () => Promise<RepeatableAction>> = {
   },
   'a group is created': async () => {
     const chats = await import('@/api/conversations-api');
-    const before = (await chats.getConversations()).length;
+    const chatCount = (await chats.getConversations()).length;
     return {
       perform: () => chats.createGroupConversation({ title: 'Поход', memberIds: [] }),
-      isDone: async () => (await chats.getConversations()).length === before + 1,
+      isDone: async () => (await chats.getConversations()).length === chatCount + 1,
     };
   },
   'a group is joined by its link': async () => {
@@ -179,6 +179,7 @@ const ACTIONS: Record<string, () => Promise<RepeatableAction>> = {
   'an invitation to a space is accepted': async () => {
     const { acceptSpaceJoinRequest } = await import('@/api/space-invites-api');
     const { getSpaces, removeSpaceMember } = await import('@/api/spaces-api');
+    // Users can only join a limited number of spaces.
     for (const { id, isLegacy } of await getSpaces()) if (!isLegacy) await removeSpaceMember(id, anna.userId);
     const boris = await signIn(server);
     const { id } = await callApi(boris, 'POST /spaces', {});
@@ -254,7 +255,7 @@ test('a deletion fails if the server does not know its path', async () => {
 });
 
 /** Number of direct calls of `apiClient.delete` in each file. For these, a 404 may be a real error. */
-const EXCEPTIONS = {
+const DIRECT_DELETE_CALLS = {
   'api/auth-service.ts': 1, // deletes this session, without which the request cannot be repeated
   'api/contacts-api.ts': 1, // returns how many contacts were deleted
   'api/messages-api.ts': 2, // queued if there is no response, and reverted if they are rejected
@@ -271,5 +272,5 @@ test('all other deletions accept a 404 as success', () => {
       const code = readFileSync(path.join(source, file), 'utf8');
       return [file, code.match(/apiClient\.delete[(<]/g)?.length ?? 0] as const;
     });
-  expect(Object.fromEntries(callCounts.filter(([, count]) => count > 0))).toEqual(EXCEPTIONS);
+  expect(Object.fromEntries(callCounts.filter(([, count]) => count > 0))).toEqual(DIRECT_DELETE_CALLS);
 });

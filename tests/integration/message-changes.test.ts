@@ -3,7 +3,7 @@ import { encodeFeedReplyMessage } from '@/model/contents/feed-quote';
 import { encodePollMessage } from '@/model/contents/poll';
 import { TestClient } from '../helpers/client.ts';
 import {
-  numbered,
+  createNumberedTexts,
   openChat,
   readShownTexts,
   sendAll,
@@ -18,8 +18,8 @@ let textCount = 0;
 const setSwitches = (changes: object) => people.server.control('PATCH', '/switches', changes);
 /** Makes changes to messages fail. Loading pages and receiving events still work. */
 const failChanges = (status: number, method: string) =>
-  setSwitches({ failNext: { count: 1000, status, method, path: `/conversations/${chatId()}/messages/` } });
-const chatId = () => people.withBoris.conversationId;
+  setSwitches({ failNext: { count: 1000, status, method, path: `/conversations/${getChatId()}/messages/` } });
+const getChatId = () => people.withBoris.conversationId;
 
 /** Returns the current message as it is in a client's open chat. */
 const readRow = (client: TestClient) =>
@@ -27,11 +27,14 @@ const readRow = (client: TestClient) =>
     ({ messages }, { conversationId, id }) => {
       return messages().byConversation[conversationId]?.rows.find((row) => row.messageId === id);
     },
-    { conversationId: chatId(), id: messageId },
+    { conversationId: getChatId(), id: messageId },
   );
 
-const newestMessageId = () =>
-  people.anna.client.run(({ messages }, id) => messages().byConversation[id]!.rows[0]!.messageId!, chatId());
+const getNewestMessageId = () =>
+  people.anna.client.run(
+    ({ messages }, id) => messages().byConversation[id]!.rows[0]!.messageId!,
+    getChatId(),
+  );
 
 const waitForRow = (client: TestClient, expected: object) =>
   expect.poll(() => readRow(client)).toMatchObject(expected);
@@ -47,7 +50,7 @@ beforeEach(async () => {
   const text = `исходный ${++textCount}`;
   await people.anna.client.sendText(people.withBoris, text);
   await people.boris.client.waitForText(people.withAnna, text);
-  messageId = await newestMessageId();
+  messageId = await getNewestMessageId();
 });
 afterEach(() => setSwitches({ failNext: null, delayMs: 0 }));
 afterAll(() => people?.close());
@@ -66,7 +69,7 @@ test('edits, reactions and deletions reach the other user', async () => {
   });
   await waitForRow(anna.client, { reactions: [{ userId: boris.id, emoji: '👍' }] });
   await anna.client.run(({ messages }, { chat, id }) => messages().deleteMessageAction(chat, id), {
-    chat: chatId(),
+    chat: getChatId(),
     id: messageId,
   });
   await waitForRow(boris.client, { isDeleted: true, renderText: null, reactions: [] });
@@ -77,7 +80,7 @@ test('an edited reply to a feed post keeps the post it quotes', async () => {
   const feedQuote = { conversationId: 'feed', messageId: 'post', authorId: boris.id, snippet: 'Море!' };
   await anna.client.sendText(withBoris, encodeFeedReplyMessage('Где это', feedQuote));
   await boris.client.waitForText(withAnna, 'Где это');
-  messageId = await newestMessageId();
+  messageId = await getNewestMessageId();
   await anna.client.run(
     ({ messages }, { context, id }) => messages().editMessage(context, id, 'Где это?', []),
     { context: withBoris, id: messageId },
@@ -179,7 +182,7 @@ test.each([
   ['right after it has been sent', false],
 ])('a message discarded %s is deleted once on the server', async (_when, isHeld) => {
   const { anna, boris, server, withAnna, withBoris } = people;
-  const path = `/conversations/${chatId()}/messages`;
+  const path = `/conversations/${getChatId()}/messages`;
   const countDeletions = async () => {
     const { requests } = await server.control<{ requests: { method: string }[] }>(
       'GET',
@@ -187,7 +190,7 @@ test.each([
     );
     return requests.filter(({ method }) => method === 'DELETE').length;
   };
-  const before = await countDeletions();
+  const earlierDeletions = await countDeletions();
   await anna.client.run(
     async ({ requestHold, messages, waitUntil }, { chat, isHeld }) => {
       const { conversationId } = chat;
@@ -201,10 +204,10 @@ test.each([
     },
     { chat: withBoris, isHeld },
   );
-  await expect.poll(countDeletions).toBe(before + 1);
+  await expect.poll(countDeletions).toBe(earlierDeletions + 1);
   await anna.client.sendText(withBoris, 'вот это');
   await boris.client.waitForText(withAnna, 'вот это');
-  expect(await countDeletions()).toBe(before + 1);
+  expect(await countDeletions()).toBe(earlierDeletions + 1);
   expect((await readShownTexts(boris.client, withAnna)).slice(-2)).toEqual(['×', 'вот это']);
 });
 
@@ -237,17 +240,17 @@ test('voting on two devices leaves one vote in a single-choice poll, even if one
   const options = [{ text: 'На озеро' }, { text: 'В горы' }];
   const poll = { question: 'Куда едем?', description: null, options, multiple: false, showVoters: true };
   await anna.client.sendText(withBoris, encodePollMessage(poll));
-  messageId = await newestMessageId();
+  messageId = await getNewestMessageId();
   const vote = (client: TestClient, key: string) =>
     client.run(({ messages }, args) => messages().setReaction(args.chat, args.id, '✅', args.key), {
-      chat: chatId(),
+      chat: getChatId(),
       id: messageId,
       key,
     });
   for (const client of [boris.client, laptop]) await waitForRow(client, { messageId });
-  const path = `/conversations/${chatId()}/messages/`;
+  const path = `/conversations/${getChatId()}/messages/`;
   await setSwitches({ failNext: { count: 1, status: 503, method: 'PUT', path } });
-  // The next attempt starts with this request.
+  // Delays the retry of the vote, which loads the message first.
   await laptop.run(({ requestHold }) => requestHold.hold(/^GET .*\/messages\/[^/?]+$/));
   await vote(laptop, 'poll:0');
   await vote(boris.client, 'poll:1');
@@ -266,7 +269,7 @@ test('a closed poll accepts no more votes', async () => {
       emoji,
       key,
     });
-  await react(anna.client, chatId(), '🛑', 'poll:closed');
+  await react(anna.client, getChatId(), '🛑', 'poll:closed');
   const closed = [{ userId: anna.id, emoji: '🛑', attachmentId: 'poll:closed' }];
   await waitForRow(boris.client, { reactions: closed });
   await expect(react(boris.client, withAnna.conversationId, '✅', 'poll:0')).rejects.toThrow();
@@ -281,12 +284,12 @@ test.each([
   const client = isOpen ? boris.client : await TestClient.start(server.url);
   if (isOpen) await openChat(client, withAnna);
   else await client.signIn(boris.email, boris.password);
-  const texts = numbered(`живьём ${isOpen}`, 60);
+  const texts = createNumberedTexts(`живьём ${isOpen}`, 60);
   await sendAll(anna.client, withBoris, texts);
   const readPreview = () =>
     client.run(
       ({ list }, id) => list().conversations.find((chat) => chat.conversationId === id)?.lastPreviewText,
-      chatId(),
+      getChatId(),
     );
   await expect.poll(readPreview).toBe(texts.at(-1));
   await setSwitches({ muteEvents: ['message.deleted', 'inbox.changed'] });
@@ -296,7 +299,7 @@ test.each([
       await messages().deleteMessageAction(id, first.messageId!);
       return first.messageId!;
     },
-    { id: chatId(), text: texts[0] },
+    { id: getChatId(), text: texts[0] },
   );
   await setSwitches({ muteEvents: [] });
   if (isOpen) await client.run(({ messages }, chat) => messages().resyncActiveConversation(chat), withAnna);
@@ -311,7 +314,7 @@ test.each([
 
 test('changes that the server rejects are reverted', async () => {
   const { anna, boris, withAnna } = people;
-  const before = await readRow(boris.client);
+  const originalRow = await readRow(boris.client);
   const results = await boris.client.run(
     async ({ messages }, { context, id }) => {
       const edit = await messages().editMessage(context, id, 'чужое', []);
@@ -324,7 +327,7 @@ test('changes that the server rejects are reverted', async () => {
     edit: { ok: false, error: 'Редактировать можно только свои сообщения' },
     deletion: { ok: false, error: 'Удалять можно только свои сообщения' },
   });
-  expect(await readRow(boris.client)).toEqual(before);
+  expect(await readRow(boris.client)).toEqual(originalRow);
   expect(await readRow(anna.client)).toMatchObject({ isDeleted: false });
 });
 
@@ -334,7 +337,7 @@ test.each([
   ['a reaction', 'PUT', { reactions: [{ emoji: '👍' }] }],
 ])('%s is reverted if the server rejects it after it was pending', async (_, method, expectedRow) => {
   const { client } = people.anna;
-  const before = await readRow(client);
+  const originalRow = await readRow(client);
   await failChanges(503, method);
   await client.run(
     async ({ messages }, { context, id, method }) => {
@@ -348,12 +351,12 @@ test.each([
   await waitForRow(client, expectedRow);
   await failChanges(403, method);
   await reconnect();
-  const { renderText, isDeleted, reactions } = before!;
+  const { renderText, isDeleted, reactions } = originalRow!;
   await waitForRow(client, { renderText, isDeleted, reactions });
   const readPreview = () =>
     client.run(
       ({ list }, id) => list().conversations.find((chat) => chat.conversationId === id)?.lastPreviewText,
-      chatId(),
+      getChatId(),
     );
   await expect.poll(readPreview).toBe(renderText);
 });
@@ -363,14 +366,14 @@ test('a chat is unpinned again if the server rejects the pending change', async 
   const isPinned = () =>
     client.run(
       ({ list }, id) => Boolean(list().conversations.find((chat) => chat.conversationId === id)?.pinned),
-      chatId(),
+      getChatId(),
     );
   const failPrefsChanges = (status: number) =>
     setSwitches({
-      failNext: { count: 1000, status, method: 'PATCH', path: `/conversations/${chatId()}/prefs` },
+      failNext: { count: 1000, status, method: 'PATCH', path: `/conversations/${getChatId()}/prefs` },
     });
   await failPrefsChanges(503);
-  await client.run(({ list }, id) => list().setPinned(id, true), chatId());
+  await client.run(({ list }, id) => list().setPinned(id, true), getChatId());
   expect(await isPinned()).toBe(true);
   await failPrefsChanges(400);
   await expect.poll(isPinned).toBe(false);
@@ -378,13 +381,13 @@ test('a chat is unpinned again if the server rejects the pending change', async 
 
 test('deleting a message that another device has already deleted shows an error, and removes it here, too', async () => {
   const { anna } = people;
-  await anna.client.run(({ messageSync }, id) => messageSync.syncMessageChanges(id), chatId());
+  await anna.client.run(({ messageSync }, id) => messageSync.syncMessageChanges(id), getChatId());
   const result = await anna.client.run(
     async ({ messages, messagesApi }, { chat, id }) => {
       await messagesApi.deleteMessage(chat, id);
       return messages().deleteMessageAction(chat, id);
     },
-    { chat: chatId(), id: messageId },
+    { chat: getChatId(), id: messageId },
   );
   expect(result).toEqual({ ok: false, error: 'Сообщение не найдено или уже удалено' });
   await waitForRow(anna.client, { isDeleted: true });
@@ -400,7 +403,7 @@ test("deleting a selection deletes the user's own messages for everyone, and hid
       id,
       selected.map((row) => ({ messageId: row.messageId!, isOwn: row.isOwn })),
     );
-  }, chatId());
+  }, getChatId());
   expect((await readShownTexts(anna.client, withBoris)).slice(-1)).toEqual(['×']);
   await waitForRow(boris.client, { isDeleted: true });
   expect((await readShownTexts(boris.client, withAnna)).slice(-2)).toEqual(['×', 'от Бориса']);
@@ -415,7 +418,7 @@ test('reading moves the read cursor that the sender sees', async () => {
   const { anna, boris } = people;
   const sequence = (await readRow(anna.client))!.sequence;
   await expect
-    .poll(() => anna.client.run(({ messages }, id) => messages().readCursorsByConversation[id], chatId()))
+    .poll(() => anna.client.run(({ messages }, id) => messages().readCursorsByConversation[id], getChatId()))
     .toMatchObject({ [boris.id]: { lastReadSeq: sequence } });
 });
 
@@ -456,14 +459,14 @@ test('changes to a message that is still being processed are applied after it, i
 
 test('auto-delete that includes old messages applies to all of them', async () => {
   const { anna, boris, withBoris, withAnna } = people;
-  await sendAll(anna.client, withBoris, numbered('временное', 15)); // more than the chat list includes
+  await sendAll(anna.client, withBoris, createNumberedTexts('временное', 15)); // more than the chat list includes
   await boris.client.waitForText(withAnna, 'временное 15');
-  await anna.client.run(({ list }, id) => list().setAutoDelete(id, 86_400, true), chatId());
+  await anna.client.run(({ list }, id) => list().setAutoDelete(id, 86_400, true), getChatId());
   const listMessagesWithoutExpiry = () =>
     boris.client.run(async ({ database }, id) => {
       const db = await database();
       const condition = 'conversationId = ? AND deletedAt IS NULL AND expiresAt IS NULL';
       return db.getAll(`SELECT messageId FROM local_messages WHERE ${condition}`, [id]);
-    }, chatId());
+    }, getChatId());
   await expect.poll(listMessagesWithoutExpiry).toEqual([]);
 });

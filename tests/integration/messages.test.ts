@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import {
-  numbered,
+  createNumberedTexts,
   openChat,
   readShownTexts,
   sendAll,
@@ -11,7 +11,7 @@ import {
 let people: TwoPeople;
 
 const setSwitches = (changes: object) => people.server.control('PATCH', '/switches', changes);
-const messagesPath = () => `/conversations/${people.withBoris.conversationId}/messages`;
+const getMessagesPath = () => `/conversations/${people.withBoris.conversationId}/messages`;
 
 beforeAll(async () => {
   people = await startTwoPeople();
@@ -35,7 +35,7 @@ test('two users exchange messages, each of which appears once in both chats', as
 test('a rejected message shows the reason, lets the next one pass, and is sent on retry', async () => {
   const { anna, withBoris } = people;
   const body = { message: 'YOU_BLOCKED_USER' };
-  await setSwitches({ failNext: { count: 1, status: 403, method: 'POST', path: messagesPath(), body } });
+  await setSwitches({ failNext: { count: 1, status: 403, method: 'POST', path: getMessagesPath(), body } });
   const rejectedId = await anna.client.sendText(withBoris, 'отказано');
   await anna.client.sendText(withBoris, 'следом');
   expect((await readShownTexts(anna.client, withBoris)).slice(-2)).toEqual(['failed: отказано', 'следом']);
@@ -53,11 +53,11 @@ test('a rejected message shows the reason, lets the next one pass, and is sent o
 
 test('messages arrive once and in order despite lost responses and broken connections', async () => {
   const { anna, boris, withAnna, withBoris } = people;
-  const texts = numbered('по порядку', 60);
+  const texts = createNumberedTexts('по порядку', 60);
   const { core } = people.server;
   let sending: Promise<void> | undefined;
   for (const status of ['drop', 503, 'drop']) {
-    await setSwitches({ failNext: { count: 1, status, method: 'POST', path: messagesPath() } });
+    await setSwitches({ failNext: { count: 1, status, method: 'POST', path: getMessagesPath() } });
     sending ??= sendAll(anna.client, withBoris, texts);
     await people.server.control('POST', '/drop-connections', {});
     await vi.waitFor(() => expect(core.switches.failNext).toBeNull());
@@ -72,12 +72,12 @@ test('messages arrive once and in order despite lost responses and broken connec
 
 test('a pending message is sent even while the decoy PIN hides its chat', async () => {
   const { anna, boris, withAnna, withBoris } = people;
-  await setSwitches({ failNext: { count: 1, status: 503, method: 'POST', path: messagesPath() } });
+  await setSwitches({ failNext: { count: 1, status: 503, method: 'POST', path: getMessagesPath() } });
   await anna.client.sendText(withBoris, 'до звонка');
   await anna.client.run(({ setDecoyMode }) => setDecoyMode(true));
   await boris.client.waitForText(withAnna, 'до звонка');
-  const hidden = await anna.client.run(({ messages }) => Object.keys(messages().byConversation));
-  expect(hidden).toEqual([]);
+  const loadedChatIds = await anna.client.run(({ messages }) => Object.keys(messages().byConversation));
+  expect(loadedChatIds).toEqual([]);
   await anna.client.run(({ setDecoyMode }) => setDecoyMode(false));
   await openChat(anna.client, withBoris);
   expect((await readShownTexts(anna.client, withBoris)).at(-1)).toBe('до звонка');
@@ -86,7 +86,7 @@ test('a pending message is sent even while the decoy PIN hides its chat', async 
 test('a message is sent immediately, even if another device has just changed how the chat is encrypted', async () => {
   const { anna, withBoris } = people;
   const body = { message: 'E2E_REQUIRED' };
-  await setSwitches({ failNext: { count: 1, status: 409, method: 'POST', path: messagesPath(), body } });
+  await setSwitches({ failNext: { count: 1, status: 409, method: 'POST', path: getMessagesPath(), body } });
   await anna.client.sendText(withBoris, 'нового образца');
   expect((await readShownTexts(anna.client, withBoris)).at(-1)).toBe('нового образца');
 });
@@ -94,23 +94,23 @@ test('a message is sent immediately, even if another device has just changed how
 test('a message whose key is outdated twice in a row is sent later instead of being rejected', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   const body = { message: 'E2E_REQUIRED' };
-  await setSwitches({ failNext: { count: 2, status: 409, method: 'POST', path: messagesPath(), body } });
+  await setSwitches({ failNext: { count: 2, status: 409, method: 'POST', path: getMessagesPath(), body } });
   await anna.client.sendText(withBoris, 'под третьим ключом');
   await boris.client.waitForText(withAnna, 'под третьим ключом');
 });
 
 test('a burst of messages updates the open chat once or twice, not once for each', async () => {
   const { anna, boris, withAnna, withBoris } = people;
-  const texts = numbered('залп', 100);
+  const texts = createNumberedTexts('залп', 100);
   await setSwitches({ muteEvents: ['message.new', 'inbox.changed', 'unread_count_changed'] });
   await sendAll(anna.client, withBoris, texts);
   await setSwitches({ muteEvents: [] });
-  const changes = await boris.client.run(
+  const updateCount = await boris.client.run(
     async ({ messageStore, messagesApi, messageSync }, conversationId) => {
       const page = await messagesApi.getMessages(conversationId, { limit: 100 });
       let count = 0;
-      const stop = messageStore.useMessageStore.subscribe((state, before) => {
-        if (state.byConversation !== before.byConversation) count += 1;
+      const stop = messageStore.useMessageStore.subscribe((state, previousState) => {
+        if (state.byConversation !== previousState.byConversation) count += 1;
       });
       const events = page.messages.reverse().map((message) => ({ conversationId, message }));
       await Promise.all(events.map((event) => messageSync.handleIncomingNew(event)));
@@ -122,13 +122,13 @@ test('a burst of messages updates the open chat once or twice, not once for each
   // A sync may have delivered some of them at the same time.
   const readLastTexts = async () => (await readShownTexts(boris.client, withAnna)).slice(-100);
   await expect.poll(readLastTexts).toEqual(texts);
-  expect(changes).toBeLessThan(4);
+  expect(updateCount).toBeLessThan(4);
 });
 
 test('messages that two users write offline appear once for each of them when they are back online', async () => {
   const { anna, boris, withAnna, withBoris } = people;
-  await setSwitches({ failNext: { count: 1000, status: 'drop', method: 'POST', path: messagesPath() } });
-  const [annasTexts, borissTexts] = [numbered('её', 25), numbered('его', 25)];
+  await setSwitches({ failNext: { count: 1000, status: 'drop', method: 'POST', path: getMessagesPath() } });
+  const [annasTexts, borissTexts] = [createNumberedTexts('её', 25), createNumberedTexts('его', 25)];
   await Promise.all([
     sendAll(anna.client, withBoris, annasTexts),
     sendAll(boris.client, withAnna, borissTexts),
@@ -150,8 +150,8 @@ test('messages that two users write offline appear once for each of them when th
 
 test('fifty pending messages do not each cause an extra request by the sender or the recipient', async () => {
   const { anna, boris, server, withAnna, withBoris } = people;
-  await setSwitches({ failNext: { count: 1000, status: 503, method: 'POST', path: messagesPath() } });
-  const texts = numbered('из туннеля', 50);
+  await setSwitches({ failNext: { count: 1000, status: 503, method: 'POST', path: getMessagesPath() } });
+  const texts = createNumberedTexts('из туннеля', 50);
   await sendAll(anna.client, withBoris, texts);
   await setSwitches({ failNext: null, delayMs: 50 });
   await server.control('DELETE', '/log');
@@ -159,15 +159,17 @@ test('fifty pending messages do not each cause an extra request by the sender or
   await boris.client.waitForText(withAnna, texts.at(-1)!);
   await setSwitches({ delayMs: 0 });
   const { requests } = await server.control<{ requests: { method: string; path: string }[] }>('GET', '/log');
-  const others = requests.filter(({ method, path }) => method !== 'EVENT' && path !== messagesPath());
+  const otherRequests = requests.filter(
+    ({ method, path }) => method !== 'EVENT' && path !== getMessagesPath(),
+  );
   // The server emits changes at its own pace: the longer the messages take, the more there are.
   const changeEvents = requests.filter(({ path }) => path === 'inbox.changed');
-  expect(others.length).toBeLessThan(texts.length / 2 + 2 * changeEvents.length);
+  expect(otherRequests.length).toBeLessThan(texts.length / 2 + 2 * changeEvents.length);
 });
 
 test('an open chat loads the messages it has missed as soon as it receives a later one', async () => {
   const { anna, boris, withAnna, withBoris } = people;
-  const texts = numbered('мимо', 70);
+  const texts = createNumberedTexts('мимо', 70);
   await setSwitches({ muteEvents: ['message.new', 'inbox.changed'] });
   await sendAll(anna.client, withBoris, texts);
   await setSwitches({ muteEvents: ['inbox.changed'] });
@@ -179,7 +181,7 @@ test('an open chat loads the messages it has missed as soon as it receives a lat
 
 test('replying in a chat also loads the messages missed before the reply', async () => {
   const { anna, boris, withAnna, withBoris } = people;
-  const texts = numbered('до ответа', 70);
+  const texts = createNumberedTexts('до ответа', 70);
   await setSwitches({ muteEvents: ['message.new', 'inbox.changed'] });
   await sendAll(boris.client, withAnna, texts);
   await anna.client.sendText(withBoris, 'ответ');
@@ -204,7 +206,7 @@ test('an open chat keeps working after its history was cleared on another device
 
 test('reopening and syncing a chat keeps every row object', async () => {
   const { boris, withAnna } = people;
-  const changed = await boris.client.run(async (app, chat) => {
+  const replacedRows = await boris.client.run(async (app, chat) => {
     const { conversationsApi, list, messages, messageSync, waitUntil } = app;
     const rows = () => messages().byConversation[chat.conversationId]!.rows;
     // While its last message counts as unread, on the server or here, the chat would reopen at that message.
@@ -215,13 +217,13 @@ test('reopening and syncing a chat keeps every row object', async () => {
     await waitUntil(() =>
       list().conversations.some((item) => item.conversationId === chat.conversationId && !item.unreadCount),
     );
-    const before = new Set(rows());
+    const originalRows = new Set(rows());
     await messages().resyncActiveConversation(chat);
     await messages().openConversation(chat);
     await messageSync.syncMessageChanges(chat.conversationId);
-    return rows().filter((row) => !before.has(row));
+    return rows().filter((row) => !originalRows.has(row));
   }, withAnna);
-  expect(changed).toEqual([]);
+  expect(replacedRows).toEqual([]);
 });
 
 test('a message with files is sent once all of them are available, with its text and in order', async () => {

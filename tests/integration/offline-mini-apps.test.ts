@@ -25,13 +25,13 @@ test('a mini app opens from its offline copy, with the data it had loaded, when 
   const server = await startServer();
   const uri = `${server.url}/apps/demo/?bot=weather${launch}`;
   const page = await browser.newPage();
-  const captured: string[] = [];
+  const capturedKeys: string[] = [];
   // Receives the messages of the page, as the app does from a web view on a phone.
   await page.exposeFunction('forwardMessage', async (data: string) => {
     const { kpCache, key, mime, b64 } = JSON.parse(data);
     if (kpCache !== 'put') return;
     await captureMiniAppResource('bot', key, mime, b64);
-    captured.push(key);
+    capturedKeys.push(key);
   });
   await page.addInitScript(
     `window.ReactNativeWebView = { postMessage: (data) => window.forwardMessage(data) };`,
@@ -44,7 +44,7 @@ test('a mini app opens from its offline copy, with the data it had loaded, when 
   await page.addInitScript(MINI_APP_CAPTURE_SCRIPT);
   await page.goto(uri);
   await loadPageData();
-  await expect.poll(() => captured).toEqual(['/apps/demo/tides.json']);
+  await expect.poll(() => capturedKeys).toEqual(['/apps/demo/tides.json']);
   await refreshMiniAppCache('bot', uri, {} as MiniAppCachedSession);
   await server.close();
 
@@ -54,6 +54,7 @@ test('a mini app opens from its offline copy, with the data it had loaded, when 
   );
   await page.goto(offlinePage.baseUrl);
   expect(await page.getByText('Вас зовут Анна').isVisible()).toBe(true);
-  expect(await page.locator('body').evaluate((body) => getComputedStyle(body).maxWidth)).toBe('704px');
+  const maxWidth = await page.locator('body').evaluate((body) => getComputedStyle(body).maxWidth);
+  expect(maxWidth).toBe('704px'); // set by the app's style sheet
   await loadPageData();
 });

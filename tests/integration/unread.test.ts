@@ -2,7 +2,7 @@ import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import type { ConversationContext } from '@/model/types/timeline';
 import { TestClient } from '../helpers/client.ts';
 import {
-  numbered,
+  createNumberedTexts,
   openChat,
   openWithoutReading,
   readFirstUnreadText,
@@ -69,7 +69,7 @@ test.each([
     const { anna, boris, withAnna, withBoris } = people;
     const readSequence = await readAndLeave(`прочитано ${count}`);
     await setSwitches({ muteEvents: MUTED_EVENTS });
-    const texts = numbered(`новое из ${count}`, count);
+    const texts = createNumberedTexts(`новое из ${count}`, count);
     await sendAll(anna.client, withBoris, texts);
     await openWithoutReading(boris.client, withAnna);
     await boris.client.run(({ messages }, chat) => messages().loadNewerHistory(chat), withAnna);
@@ -99,7 +99,7 @@ test('a chat that was read on another device opens at its end, even before the l
   const otherDevice = await TestClient.start(server.url);
   await otherDevice.signIn(boris.email, boris.password);
   await readAndLeave('на одном устройстве');
-  await sendAll(anna.client, withBoris, numbered('на двух устройствах', 10));
+  await sendAll(anna.client, withBoris, createNumberedTexts('на двух устройствах', 10));
   await expect.poll(countUnread).toBe(10);
   await setSwitches({ muteEvents: MUTED_EVENTS });
   await openWithoutReading(otherDevice, withAnna);
@@ -115,7 +115,7 @@ test('a chat that was read on another device opens at its end, even before the l
 test('only messages that arrive after reading count as unread, even before the server knows what was read', async () => {
   const { anna, boris, withAnna, withBoris } = people;
   await readAndLeave('на бегу');
-  await sendAll(anna.client, withBoris, numbered('прочитано на бегу', 3));
+  await sendAll(anna.client, withBoris, createNumberedTexts('прочитано на бегу', 3));
   await expect.poll(countUnread).toBe(3);
   await boris.client.run(({ requestHold }) => requestHold.hold(/\/read$/));
   await openChat(boris.client, withAnna);

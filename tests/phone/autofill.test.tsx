@@ -16,9 +16,9 @@ jest.mock('react-native-safe-area-context', () => ({
 const NewPassword = () => <NewPasswordForm email="a@example.com" onEmailExpired={() => {}} />;
 
 test.each([
-  [LoginScreen, { 'Email или телефон': 'marina_v@example.com', Пароль: 'demo-demo-1' }],
-  [NewPassword, { 'Новый пароль': 'made-up-1', 'Повторите пароль': 'made-up-1' }],
-])('a password manager fills in both fields within one frame', async (Form, texts) => {
+  ['sign-in', LoginScreen, { 'Email или телефон': 'marina_v@example.com', Пароль: 'demo-demo-1' }],
+  ['new password', NewPassword, { 'Новый пароль': 'made-up-1', 'Повторите пароль': 'made-up-1' }],
+])('the %s form keeps both texts that a password manager fills in at once', async (_, Form, texts) => {
   await render(<Form />);
   // The phone delivers the events of one frame together: nothing is rendered in between.
   await act(async () => {

@@ -36,7 +36,7 @@ test.each(['before', 'during'])(
     if (when === 'before') goToBackground();
     useAttachmentTransferStore.getState().startUpload({ ...file, transferId: when, localUri: photo.uri });
     if (when === 'during') {
-      // Timers that are already running stop as well.
+      // The encryption soon waits for a timer that never fires, like one that runs when the app is left.
       stopTimers();
       await sleep(500);
       setAppState('background');

@@ -15,14 +15,14 @@ function MockInput({ children, selection, onSelectionChange }: TextInputProps) {
   const { useLayoutEffect } = require('react') as typeof import('react');
   const text = (children as ReactElement<{ children: string }>[]).map(({ props }) => props.children).join('');
   useLayoutEffect(() => {
-    const before = mockField.caret;
+    const previousCaret = mockField.caret;
     if (selection && selection.start !== mockField.reportedCaret) {
       mockField.reportedCaret = selection.start;
       mockField.caret = Math.min(selection.start, mockField.text.length);
     }
     mockField.caret += text.length - mockField.text.length;
     mockField.text = text;
-    if (mockField.caret === before) return;
+    if (mockField.caret === previousCaret) return;
     const caret = { start: mockField.caret, end: mockField.caret };
     setTimeout(() => {
       mockField.reportedCaret = caret.start;

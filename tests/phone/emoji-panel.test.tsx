@@ -36,14 +36,15 @@ test('a wide window loads more GIFs until it is full, or until nothing new arriv
     next,
   });
   const fetchGifs = jest.spyOn(gifs, 'fetchGifs');
-  fetchGifs.mockImplementation(async (_query, pos) =>
-    createPage(pos ? 'Пока' : 'Привет', fetchGifs.mock.calls.length < 9 ? 'more' : null),
-  );
+  fetchGifs.mockImplementation(async (_query, pos) => {
+    const hasMore = fetchGifs.mock.calls.length < 9; // otherwise a faulty picker would load forever
+    return createPage(pos ? 'Пока' : 'Привет', hasMore ? 'more' : null);
+  });
   const panel = { onSelect() {}, onScrollY() {}, onScrollTouch() {}, onScrollRelease() {} };
   await render(<GifPicker {...panel} onSearchFocusChange={() => {}} />);
   await setLayoutWidth(1200);
   await screen.findByLabelText('Привет');
   await screen.findByLabelText('Пока');
   await act(async () => {});
-  expect(fetchGifs).toHaveBeenCalledTimes(3);
+  expect(fetchGifs).toHaveBeenCalledTimes(3); // the third page repeats the second
 });

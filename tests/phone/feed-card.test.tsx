@@ -49,12 +49,12 @@ test('an expanded text flows around its photos, using the lines that the phone h
   await render(<FeedCard item={ITEM} conversation={undefined} onReply={noop} onPickReaction={noop} />);
   screen.getByText('+2');
   await userEvent.setup().press(screen.getByText('Развернуть'));
-  const [, measured] = screen.getAllByText(TEXT.trim(), { includeHiddenElements: true });
+  const [, measuredText] = screen.getAllByText(TEXT.trim(), { includeHiddenElements: true });
   const lines = (TEXT.match(new RegExp(`.{1,${LINE_LENGTH}}`, 'g')) ?? []).map((text) => ({
     text,
     height: 21,
   }));
-  await fireEvent(measured!.parent!, 'textLayout', { nativeEvent: { lines } });
+  await fireEvent(measuredText!.parent!, 'textLayout', { nativeEvent: { lines } });
 
   // Three photos are as high as 13 lines.
   await screen.findByText(TEXT.slice(0, 13 * LINE_LENGTH).trim());

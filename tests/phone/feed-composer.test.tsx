@@ -30,7 +30,8 @@ test('the composer closes with the keyboard unless a menu is open, and keeps its
   await emitKeyboardEvent('keyboardDidHide');
   expect(isComposerOpen()).toBe(true);
 
-  useAppAlertStore.getState().queue[0]!.options!.onDismiss!();
+  const [attachMenu] = useAppAlertStore.getState().queue;
+  attachMenu!.options!.onDismiss!();
   await emitKeyboardEvent('keyboardDidShow');
   await emitKeyboardEvent('keyboardDidHide');
   expect(isComposerOpen()).toBe(false);

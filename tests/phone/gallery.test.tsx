@@ -23,7 +23,7 @@ test('photos and a video are picked from the gallery in order, with a caption', 
   await user.press(await screen.findByLabelText('Фото 2.jpg'));
   await user.press(screen.getByLabelText('Фото 3.jpg'));
   await user.press(screen.getByLabelText('Видео clip.mp4'));
-  await user.press(screen.getByLabelText('Фото 3.jpg'));
+  await user.press(screen.getByLabelText('Фото 3.jpg')); // deselects it
   screen.getByText('Выбраны 2 фотографии');
   await user.type(screen.getByLabelText('Подпись'), ' Озеро ');
   await user.press(screen.getByLabelText('Отправить'));

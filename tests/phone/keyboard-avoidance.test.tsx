@@ -4,6 +4,8 @@ import type { ReactNode, Ref } from 'react';
 import { TimelineList } from '@/features/chat/timeline/timeline-list';
 
 const VIEWPORT_HEIGHT = 700;
+const COMPOSER_HEIGHT = 60;
+const KEYBOARD_HEIGHT = 300;
 const mockNative = {
   scrollOffset: 0,
   contentHeight: 0,
@@ -70,17 +72,17 @@ test('the newest message stays above the keyboard', async () => {
   );
   const settle = () => act(() => new Promise((done) => setTimeout(done, 100)));
   const { rerender } = await render(timeline(0));
-  await rerender(timeline(60));
+  await rerender(timeline(COMPOSER_HEIGHT));
   await settle();
   mockNative.finishOpening();
-  const before = mockNative.contentHeight - VIEWPORT_HEIGHT;
-  expect(mockNative.scrollOffset).toBe(before);
+  const endOffset = mockNative.contentHeight - VIEWPORT_HEIGHT;
+  expect(mockNative.scrollOffset).toBe(endOffset);
 
-  await rerender(timeline(360));
+  await rerender(timeline(COMPOSER_HEIGHT + KEYBOARD_HEIGHT));
   await settle();
-  expect(mockNative.scrollOffset).toBe(before + 300);
+  expect(mockNative.scrollOffset).toBe(endOffset + KEYBOARD_HEIGHT);
 
-  await rerender(timeline(60));
+  await rerender(timeline(COMPOSER_HEIGHT));
   await settle();
-  expect(mockNative.scrollOffset).toBe(before);
+  expect(mockNative.scrollOffset).toBe(endOffset);
 });

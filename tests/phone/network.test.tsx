@@ -13,7 +13,7 @@ const { isOnline } = require('@/platform/network') as typeof import('@/platform/
 test.each([
   ['NONE', false, false],
   ['UNKNOWN', false, true], // a type of network that the package does not know
-  ['NONE', false, false],
+  ['NONE', false, false], // offline again, so that the next row changes the state
   ['WIFI', true, true],
 ])('a network of type %s, connected: %s, counts as online: %s', (type, isConnected, isExpected) => {
   emitNetworkState({ type, isConnected, isInternetReachable: false });

@@ -3,7 +3,7 @@ import { waitFor } from '@testing-library/react-native/pure';
 import { parseTaskInteraction, setBadge } from '@/platform/notifications';
 import { registerPushToken } from '@/session/notifications';
 
-const mockPhone = { isAllowed: false, shown: ['Сообщение не отправлено'], badge: 4 };
+const mockPhone = { isAllowed: false, notifications: ['Сообщение не отправлено'], badge: 4 };
 jest.mock('expo-notifications', () => ({
   AndroidImportance: { HIGH: 6 },
   setNotificationHandler() {},
@@ -15,9 +15,9 @@ jest.mock('expo-notifications', () => ({
     return { status: 'granted' };
   },
   getDevicePushTokenAsync: async () => ({}),
-  getPresentedNotificationsAsync: async () => mockPhone.shown,
+  getPresentedNotificationsAsync: async () => mockPhone.notifications,
   async setBadgeCountAsync(count: number) {
-    if (count === 0) mockPhone.shown = [];
+    if (count === 0) mockPhone.notifications = [];
     mockPhone.badge = count;
   },
 }));
@@ -29,9 +29,9 @@ test('permission for notifications is requested even without a push project', as
 
 test('clearing an empty badge removes no notifications', async () => {
   await setBadge(0);
-  expect(mockPhone.shown).toHaveLength(1);
+  expect(mockPhone.notifications).toHaveLength(1);
   await setBadge(2);
-  mockPhone.shown = [];
+  mockPhone.notifications = [];
   await setBadge(0);
   expect(mockPhone.badge).toBe(0);
 });

@@ -82,7 +82,7 @@ test('photos are selected in the thumbnail strip, and can be replied to from the
     senderName: `Person ${attachmentId[0]}`,
     onReply: () => repliedTo.push(attachmentId),
   }));
-  useImageViewerStore.getState().open(photos, 99, actions);
+  useImageViewerStore.getState().open(photos, 99, actions); // opens the last one
   await screen.findByText('Person 6');
   const user = userEvent.setup();
   await user.press(await screen.findByLabelText('5 из 6'));
@@ -90,11 +90,13 @@ test('photos are selected in the thumbnail strip, and can be replied to from the
 
   // The strip also reports the end of scrolls that the user did not start.
   const [strip] = screen.container.queryAll(({ props }) => Boolean(props.onMomentumScrollEnd));
-  const at = (tile: number) => ({ nativeEvent: { contentOffset: { x: tile * THUMBNAIL_STEP, y: 0 } } });
-  await fireEvent(strip!, 'momentumScrollEnd', at(2));
+  const createScrollEvent = (photoIndex: number) => ({
+    nativeEvent: { contentOffset: { x: photoIndex * THUMBNAIL_STEP, y: 0 } },
+  });
+  await fireEvent(strip!, 'momentumScrollEnd', createScrollEvent(2));
   screen.getByText('Person 5');
-  await fireEvent(strip!, 'scrollBeginDrag', at(4));
-  await fireEvent(strip!, 'momentumScrollEnd', at(3));
+  await fireEvent(strip!, 'scrollBeginDrag', createScrollEvent(4));
+  await fireEvent(strip!, 'momentumScrollEnd', createScrollEvent(3));
   await screen.findByText('Person 4');
   await user.press(screen.getByLabelText('Ещё'));
   await user.press(await screen.findByText('Ответить'));

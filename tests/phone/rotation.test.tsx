@@ -51,11 +51,11 @@ test.each([
     </>,
   );
   const type = (text: string) => fireEvent.changeText(screen.getByPlaceholderText(field), text);
-  const before = screen.getByPlaceholderText(field).props.value;
+  const savedText = screen.getByPlaceholderText(field).props.value;
   await type('+7 900 000-00-01');
   await rotate(844, 390);
   expect(screen.getByText('chat')).toBeTruthy();
-  await type(before);
+  await type(savedText);
   await act(async () => {});
   expect(screen.getByText('list and chat')).toBeTruthy();
 });

@@ -13,6 +13,7 @@ const waitForResponses = async () => {
 };
 
 const ROUTES = path.resolve('src/routes');
+/** All screens whose path has no parameters, such as `[handle]`. */
 const paths = readdirSync(ROUTES, { recursive: true, encoding: 'utf8' })
   .filter((file) => file.endsWith('.tsx') && !/[[+_]|^index/.test(file))
   .map((file) => `/${file.replace('.tsx', '').replace('(tabs)/', '')}`);

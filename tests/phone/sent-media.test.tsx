@@ -59,6 +59,10 @@ function save(name: string, ...parts: Uint8Array[]) {
   return file.uri;
 }
 
+/**
+ * Returns the colours near the left and the right edge. Channels range from 0 to 4 only, because a JPEG
+ * changes colours slightly.
+ */
 function readEdgeColors(bytes: Uint8Array) {
   const image = engine.MakeImageFromEncoded(bytes);
   const info = {
@@ -66,8 +70,9 @@ function readEdgeColors(bytes: Uint8Array) {
     colorType: engine.ColorType.RGBA_8888,
     colorSpace: engine.ColorSpace.SRGB,
   };
-  const at = (x: number) => [...image.readPixels(x, 2, { ...info, width: 1, height: 1 })].slice(0, 3);
-  return [at(2), at(image.width() - 3)].map((color) => color.map((channel) => Math.round(channel / 64)));
+  const readColor = (x: number) => [...image.readPixels(x, 2, { ...info, width: 1, height: 1 })].slice(0, 3);
+  const colors = [readColor(2), readColor(image.width() - 3)];
+  return colors.map((color) => color.map((channel) => Math.round(channel / 64)));
 }
 
 test('transparent parts of an image are white when it is sent, in full size and as a thumbnail', async () => {

@@ -32,10 +32,10 @@ const CONTENT_HEIGHT = entries.length * ROW_HEIGHT + 24;
 let lastReport: ViewportReport;
 const handle = createRef<TimelineListHandle>();
 
-const timeline = (start: EntryPosition | null, shown = entries) => (
+const timeline = (start: EntryPosition | null, displayedEntries = entries) => (
   <TimelineList
     ref={handle}
-    entries={shown}
+    entries={displayedEntries}
     renderEntry={({ key }) => <Text>{key}</Text>}
     start={start}
     followsEnd
@@ -78,18 +78,20 @@ test('a chat reopens at the position where the user left it', async () => {
 
 test('a row that grows above the view while another screen covers the chat does not shift the messages', async () => {
   await openTimeline({ key: 'Сообщение 30', top: 0 });
-  await scroll(2172);
+  const offset = 2172; // message 30 is at the top
+  await scroll(offset);
   await settle();
   mockIsFocused = false;
   await screen.rerender(timeline(null));
   let row = screen.getByText('Сообщение 28');
   while (!row.props.onLayout) row = row.parent!;
-  await fireEvent(row, 'layout', createLayoutEvent(ROW_HEIGHT + 100));
+  const growth = 100;
+  await fireEvent(row, 'layout', createLayoutEvent(ROW_HEIGHT + growth));
   await settle();
   scrollTo.mockClear();
   mockIsFocused = true;
   await screen.rerender(timeline(null));
-  expect(scrollTo).toHaveBeenLastCalledWith(expect.objectContaining({ y: 2272 }));
+  expect(scrollTo).toHaveBeenLastCalledWith(expect.objectContaining({ y: offset + growth }));
 });
 
 test('the list does not scroll during a touch, and goes to the newest message once the user has stopped scrolling', async () => {

@@ -5,18 +5,18 @@ const VIDEO = '/cache/video.mp4';
 
 /** Everything requested from the phone, in order. */
 export const cameraLog: string[] = [];
-const granted = new Set<string>();
+const grantedPermissions = new Set<string>();
 
 async function requestPermission(permission: string) {
   if (cameraLog.at(-1)?.endsWith('?')) throw new Error('only one permission can be requested at a time');
   cameraLog.push(`${permission}?`);
   await new Promise((resolve) => setTimeout(resolve, 20));
   cameraLog.push(`${permission}: yes`);
-  granted.add(permission);
+  grantedPermissions.add(permission);
   return true;
 }
 const getPermissionStatus = (permission: string) =>
-  granted.has(permission) ? 'authorized' : 'not-determined';
+  grantedPermissions.has(permission) ? 'authorized' : 'not-determined';
 
 const addListener = () => ({ remove() {} });
 const createLens = (position: CameraPosition) => ({ id: position, position, hasFlash: position === 'back' });
