@@ -13,6 +13,7 @@ import { Button } from '@/ui/button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useWideLayout } from '@/ui/wide-layout';
+import { getGrid } from './grid';
 import { LinkRow } from './link-row';
 import { MediaGrid } from './media-grid';
 import { useMonthBadge } from './month-badge';
@@ -40,10 +41,12 @@ export function SharedMediaContent({ state, tab, width, senderName }: SharedMedi
   const { colors } = useTheme();
   const content = useRef<ComponentRef<typeof View>>(null);
   const timezone = useTimezone();
-  const { badge, trackRow } = useMonthBadge(content);
   const { removeMessages, loading, hasMore, loadMore } = state;
   useEffect(() => useSharedMediaSelection.setState({ removeMessages }), [removeMessages]);
   const entries = state.byTab[tab];
+  const { columns } = getGrid(width);
+  const rows = tab === 'media' ? entries.filter((_, index) => index % columns === 0) : entries;
+  const { badge, trackRow } = useMonthBadge(content, rows);
   const hasFileRows = tab !== 'media' && tab !== 'links';
 
   const footer = loading ? (
@@ -70,7 +73,7 @@ export function SharedMediaContent({ state, tab, width, senderName }: SharedMedi
               key={item.key}
               item={item}
               checkStyle={styles.linkCheck}
-              onLayout={trackRow(item.key, item.createdAt)}
+              onLayout={trackRow(item)}
             >
               <LinkRow item={item} />
             </SelectableItem>
@@ -85,7 +88,7 @@ export function SharedMediaContent({ state, tab, width, senderName }: SharedMedi
               asFile={tab === 'files'}
               width={width}
               senderName={senderName?.(item.senderId)}
-              onLayout={trackRow(item.key, item.createdAt)}
+              onLayout={trackRow(item)}
             />
           ))
         : null}

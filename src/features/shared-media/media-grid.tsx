@@ -18,7 +18,7 @@ const INITIAL_ROWS = 6;
 interface MediaGridProps {
   items: readonly SharedMediaEntry[];
   width: number;
-  trackRow(key: string, createdAt: string): (event: LayoutChangeEvent) => void;
+  trackRow(firstItem: SharedMediaEntry): (event: LayoutChangeEvent) => void;
 }
 
 export function MediaGrid({ items, width, trackRow }: MediaGridProps) {
@@ -35,7 +35,7 @@ export function MediaGrid({ items, width, trackRow }: MediaGridProps) {
     return { attachments, actionsByAttachment: attachments.map(() => null) };
   };
   return rows.map((row) => (
-    <View key={row[0]!.key} style={styles.row} onLayout={trackRow(row[0]!.key, row[0]!.createdAt)}>
+    <View key={row[0]!.key} style={styles.row} onLayout={trackRow(row[0]!)}>
       {row.map((item) => (
         <SelectableItem key={item.key} item={item}>
           {isVideoAttachment(item.attachment!) ? (
@@ -92,7 +92,7 @@ function VideoTile({ attachment, size, onLongPress }: VideoTileProps) {
 }
 
 const useStyles = makeStyles(() => ({
-  row: { flexDirection: 'row', gap: GRID_GAP, marginBottom: GRID_GAP },
+  row: { flexDirection: 'row', gap: GRID_GAP, paddingBottom: GRID_GAP },
   badge: {
     position: 'absolute',
     left: 4,

@@ -1,5 +1,6 @@
-import { type ComponentRef, type RefObject, useEffect, useRef, useState } from 'react';
+import { type ComponentRef, type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { type LayoutChangeEvent, Text, View } from 'react-native';
+import type { SharedMediaEntry } from '@/model/types/groups';
 import { useSharedMediaSelection } from '@/store/shared-media-selection';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { formatMonthYear } from './shared-items';
@@ -9,27 +10,34 @@ const VISIBLE_MS = 1200;
 
 type ViewRef = ComponentRef<typeof View>;
 
-interface Row {
-  top: number;
-  height: number;
-  createdAt: string;
-}
-
 const measureView = (view: ViewRef | null) =>
   new Promise<{ top: number; bottom: number }>((resolve) => {
     if (!view) resolve({ top: 0, bottom: 0 });
     else view.measureInWindow((_x, y, _width, height) => resolve({ top: y, bottom: y + height }));
   });
 
-/** Shows the month of the first visible row while a long list scrolls. Each list needs its own `key`. */
-export function useMonthBadge(content: RefObject<ViewRef | null>) {
-  const rows = useRef(new Map<string, Row>());
+/**
+ * Shows the month of the first visible row while a long list scrolls. `rows` has the first entry of each row,
+ * from top to bottom. Each list needs its own `key`.
+ */
+export function useMonthBadge(content: RefObject<ViewRef | null>, rows: readonly SharedMediaEntry[]) {
+  /** Not their positions: browsers do not report that a row has moved. */
+  const rowHeights = useRef(new Map<string, number>());
   const [badge, setBadge] = useState<{ text: string; top: number } | null>(null);
   const scrollTick = useSharedMediaSelection((state) => state.scrollTick);
   const [initialTick] = useState(scrollTick);
 
+  const showMonthAt = useEffectEvent((hiddenHeight: number) => {
+    let bottom = 0;
+    const firstVisible = rows.find(({ key }) => {
+      bottom += rowHeights.current.get(key) ?? 0;
+      return bottom > hiddenHeight;
+    });
+    if (firstVisible) setBadge({ text: formatMonthYear(firstVisible.createdAt), top: hiddenHeight + 8 });
+  });
+
   useEffect(() => {
-    if (scrollTick === initialTick || rows.current.size === 0) return;
+    if (scrollTick === initialTick) return;
     let isCurrent = true;
     const show = async () => {
       const [tabs, list] = await Promise.all([
@@ -40,10 +48,7 @@ export function useMonthBadge(content: RefObject<ViewRef | null>) {
       const hiddenHeight = tabs.bottom - list.top;
       if (!isCurrent) return;
       if (hiddenHeight <= 0) return setBadge(null); // the top of the list is still visible below the tabs
-      const firstVisible = [...rows.current.values()]
-        .filter(({ top, height }) => top + height > hiddenHeight)
-        .reduce<Row | null>((highest, row) => (!highest || row.top < highest.top ? row : highest), null);
-      if (firstVisible) setBadge({ text: formatMonthYear(firstVisible.createdAt), top: hiddenHeight + 8 });
+      showMonthAt(hiddenHeight);
     };
     void show();
     const timer = setTimeout(() => setBadge(null), VISIBLE_MS);
@@ -55,11 +60,11 @@ export function useMonthBadge(content: RefObject<ViewRef | null>) {
 
   return {
     badge: badge ? <MonthBadge {...badge} /> : null,
-    /** Layout handler for every row of the list. */
+    /** Returns the layout handler of a row. A gap below the row must be part of its height. */
     trackRow:
-      (key: string, createdAt: string) =>
-      ({ nativeEvent: { layout } }: LayoutChangeEvent) => {
-        rows.current.set(key, { top: layout.y, height: layout.height, createdAt });
+      ({ key }: SharedMediaEntry) =>
+      ({ nativeEvent }: LayoutChangeEvent) => {
+        rowHeights.current.set(key, nativeEvent.layout.height);
       },
   };
 }
