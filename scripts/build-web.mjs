@@ -89,13 +89,14 @@ export async function buildWeb(folder = 'dist/web') {
  */
 function preloadFirstScreen(output, { _layout, login, chats }) {
   const page = path.join(output, 'index.html');
-  const app = [];
+  const scripts = [];
   const html = readFileSync(page, 'utf8').replace(/<script src="([^"]+)" defer><\/script>/g, (_, script) => {
-    app.push(script);
+    scripts.push(script);
     return '';
   });
-  const [first, ...rest] = app;
-  const listScripts = (...screens) => JSON.stringify([first, ...new Set(screens.flat()), ...rest]);
+  // The bundler's runtime must come before all other scripts. The last script starts the app.
+  const [runtime, ...appScripts] = scripts;
+  const listScripts = (...screens) => JSON.stringify([runtime, ...new Set(screens.flat()), ...appScripts]);
   const start = `
       // A script failed to load: without some of them nothing is rendered.
       var reloadIfEmpty = () => setTimeout(() => root.firstChild || location.reload(), 3000);
@@ -145,11 +146,11 @@ function preloadDatabase(output) {
 function allowOwnScripts(output) {
   const page = path.join(output, 'index.html');
   const html = readFileSync(page, 'utf8');
-  const inline = [...html.matchAll(/<script>([\s\S]*?)<\/script>/g)].map(
+  const scriptHashes = [...html.matchAll(/<script>([\s\S]*?)<\/script>/g)].map(
     ([, script]) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`,
   );
   const policy = [
-    `script-src 'self' 'wasm-unsafe-eval' ${inline.join(' ')}`,
+    `script-src 'self' 'wasm-unsafe-eval' ${scriptHashes.join(' ')}`,
     "worker-src 'self' blob:",
     "object-src 'none'",
     "base-uri 'self'",

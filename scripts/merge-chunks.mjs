@@ -85,10 +85,10 @@ export function mergeChunks(output) {
 
   /** The first screens that need each script. */
   const screensByScript = new Map();
-  for (const [first, ...others] of scriptsOf.values()) {
-    const screen = getScreenName(first);
+  for (const [ownScript, ...dependencies] of scriptsOf.values()) {
+    const screen = getScreenName(ownScript);
     if (!FIRST_SCREENS.includes(screen)) continue;
-    for (const script of [first, ...others])
+    for (const script of [ownScript, ...dependencies])
       screensByScript.set(script, (screensByScript.get(script) ?? new Set()).add(screen));
   }
 
@@ -108,12 +108,14 @@ export function mergeChunks(output) {
 
   const page = path.join(output, 'index.html');
   const html = readFileSync(page, 'utf8');
-  const [first, app] = [...html.matchAll(/<script src="([^"]+)" defer>/g)].map(([, script]) => script);
+  const [runtimeScript, appScript] = [...html.matchAll(/<script src="([^"]+)" defer>/g)].map(
+    ([, script]) => script,
+  );
   const imports = { ...workers };
   for (const [module, scripts] of scriptsOf) imports[module] = getNewNames(scripts);
   const scripts = [
-    writeScript('__first', `var scriptsOf=${JSON.stringify(imports)};\n${removeScript(first)}`),
-    ...writeWithSeparatePackages('index', removeScript(app)),
+    writeScript('__first', `var scriptsOf=${JSON.stringify(imports)};\n${removeScript(runtimeScript)}`),
+    ...writeWithSeparatePackages('index', removeScript(appScript)),
   ];
   const tags = scripts.map((script) => `<script src="${script}" defer></script>`).join('');
   const newHtml = html.replace(/(<script src="[^"]+" defer><\/script>\s*)+/, () => tags);

@@ -12,7 +12,7 @@ function exitWithError(text) {
   process.exit(1);
 }
 
-const missing = [];
+const missingPackages = [];
 
 if (succeeds('grep', '-qi', 'ubuntu', '/etc/os-release')) {
   // Ubuntu ships Chromium only as a snap, which tests cannot drive. Playwright downloads only what is
@@ -21,22 +21,22 @@ if (succeeds('grep', '-qi', 'ubuntu', '/etc/os-release')) {
   const { status } = spawnSync('playwright', ['install', ...libraries, 'chromium'], { stdio: 'inherit' });
   if (status !== 0) exitWithError('Could not download Chromium: check the network connection and try again.');
 } else {
-  missing.push(...['chromium', 'chromium-headless-shell'].filter((name) => !succeeds('which', name)));
+  missingPackages.push(...['chromium', 'chromium-headless-shell'].filter((name) => !succeeds('which', name)));
 }
 
-if (!succeeds('sh', '-c', 'fc-list | grep -qi "color emoji"')) missing.push('fonts-noto-color-emoji');
-if (!succeeds('java', '-version')) missing.push('default-jre-headless');
+if (!succeeds('sh', '-c', 'fc-list | grep -qi "color emoji"')) missingPackages.push('fonts-noto-color-emoji');
+if (!succeeds('java', '-version')) missingPackages.push('default-jre-headless');
 
-if (missing.length > 0) {
-  const command = `apt-get install -y ${missing.join(' ')}`;
+if (missingPackages.length > 0) {
+  const command = `apt-get install -y ${missingPackages.join(' ')}`;
   if (process.getuid?.() !== 0 || !succeeds('which', 'apt-get')) {
-    exitWithError(`Missing ${missing.join(' and ')}. Run "sudo ${command}" and try again.`);
+    exitWithError(`Missing ${missingPackages.join(' and ')}. Run "sudo ${command}" and try again.`);
   }
-  console.log(`Installing ${missing.join(' and ')} …`);
+  console.log(`Installing ${missingPackages.join(' and ')} …`);
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
   try {
     execFileSync('apt-get', ['update', '-qq'], { stdio: 'ignore', env });
-    execFileSync('apt-get', ['install', '-y', '-qq', ...missing], {
+    execFileSync('apt-get', ['install', '-y', '-qq', ...missingPackages], {
       stdio: ['ignore', 'ignore', 'inherit'],
       env,
     });

@@ -31,8 +31,8 @@ const BROWSER_TESTS = ['browser tests', 'playwright', 'test'];
 /** Number of final lines repeated at the end for each failed step: test runners list the failures there. */
 const FAILURE_TAIL_LINES = 80;
 
-let passed = 0;
-const failed = [];
+let passedCount = 0;
+const failedSteps = [];
 
 /** Runs a step and prints its output: as it arrives or, in the background, once the step has finished. */
 async function run([name, command, ...args], { isInBackground = false, env = defaultEnv } = {}) {
@@ -54,8 +54,8 @@ async function run([name, command, ...args], { isInBackground = false, env = def
   const seconds = Math.round((Date.now() - startedAt) / 1000);
   if (isInBackground) console.log(`\n── ${name}\n${output}`);
   console.log(`── ${name}: ${status === 0 ? 'passed' : 'FAILED'} in ${seconds} s`);
-  if (status === 0) passed += 1;
-  else failed.push({ name, end: output.trimEnd().split('\n').slice(-FAILURE_TAIL_LINES).join('\n') });
+  if (status === 0) passedCount += 1;
+  else failedSteps.push({ name, end: output.trimEnd().split('\n').slice(-FAILURE_TAIL_LINES).join('\n') });
 }
 
 async function runPhoneChecks() {
@@ -68,7 +68,7 @@ await Promise.all([run(BROWSER_TESTS), runPhoneChecks()]);
 rmSync('dist/android', { recursive: true, force: true });
 
 // Repeats the failures for readers who only see the last lines of a long log.
-const failureTails = failed.map(({ name, end }) => `\n── ${name}: FAILED, and ended with\n${end}\n`);
-const names = failed.map(({ name }) => name).join(', ');
-const summary = `${failureTails.join('')}\n${passed} passed, ${failed.length} failed${names && `: ${names}`}\n`;
-process.stdout.write(summary, () => process.exit(failed.length === 0 ? 0 : 1));
+const failureTails = failedSteps.map(({ name, end }) => `\n── ${name}: FAILED, and ended with\n${end}\n`);
+const names = failedSteps.map(({ name }) => name).join(', ');
+const summary = `${failureTails.join('')}\n${passedCount} passed, ${failedSteps.length} failed${names && `: ${names}`}\n`;
+process.stdout.write(summary, () => process.exit(failedSteps.length === 0 ? 0 : 1));

@@ -33,13 +33,13 @@ export function assertValidMessageKey(
   conversationId: string,
   message: { cryptoFormat: string; keyVersion?: number | null },
 ) {
-  const active = findActiveKey(core, conversationId);
+  const activeKey = findActiveKey(core, conversationId);
   if (message.cryptoFormat !== 'KEY_V2') {
-    if (active) throw fail(409, 'E2E_REQUIRED');
+    if (activeKey) throw fail(409, 'E2E_REQUIRED');
     return;
   }
-  if (!active) throw fail(409, 'E2E_NOT_ACTIVE');
-  if (message.keyVersion !== active.keyVersion || isRotationNeeded(core, conversationId)) {
+  if (!activeKey) throw fail(409, 'E2E_NOT_ACTIVE');
+  if (message.keyVersion !== activeKey.keyVersion || isRotationNeeded(core, conversationId)) {
     throw fail(409, 'E2E_REQUIRED');
   }
 }
@@ -78,15 +78,15 @@ export function grantChatKeys(
   userId: string,
   { seesHistory, firstKeyVersion }: { seesHistory: boolean; firstKeyVersion: number | null },
 ) {
-  const active = findActiveKey(core, conversationId);
-  if (!active) return;
+  const activeKey = findActiveKey(core, conversationId);
+  if (!activeKey) return;
   core.db.run('DELETE FROM chat_key_starts WHERE conversationId = ? AND userId = ?', conversationId, userId);
   if (!seesHistory) {
     core.db.run(
       'INSERT INTO chat_key_starts (conversationId, userId, keyVersion) VALUES (?, ?, ?)',
       conversationId,
       userId,
-      firstKeyVersion ?? active.keyVersion,
+      firstKeyVersion ?? activeKey.keyVersion,
     );
   }
   requestKey(core, conversationId);
@@ -114,14 +114,14 @@ function rotateKeys(core: Core, conversationIds: string[]) {
 
 /** Asks devices that received the active key to share it; if none is connected, all devices of the chat. */
 export function requestKey(core: Core, conversationId: string, requestingDeviceId?: string) {
-  const active = findActiveKey(core, conversationId);
-  if (!active) return;
+  const activeKey = findActiveKey(core, conversationId);
+  if (!activeKey) return;
   const envelopes = core.db.all<{ deviceId: string }>(
     'SELECT deviceId FROM chat_key_envelopes WHERE conversationId = ? AND slot = ? AND keyVersion = ? AND keyId = ?',
     conversationId,
     MESSAGE_SLOT,
-    active.keyVersion,
-    active.keyId,
+    activeKey.keyVersion,
+    activeKey.keyId,
   );
   const holderIds = new Set(envelopes.map(({ deviceId }) => deviceId));
   const others = listKeyDevices(core, core.directory.memberIds(conversationId))

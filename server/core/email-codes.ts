@@ -73,12 +73,12 @@ export function reserveCode(core: Core, purpose: CodePurpose, key: string, ip?: 
   }
   // In flows without sign-in anyone can request another code. The one the user is typing must stay valid, and
   // keep its remaining attempts.
-  const reusable = ip && previous && previous.expiresAt > now ? previous : null;
+  const reusableCode = ip && previous && previous.expiresAt > now ? previous : null;
   sentCodes.set(`${purpose}:${key}`, {
-    code: reusable?.code ?? String(randomInt(1_000_000)).padStart(6, '0'),
+    code: reusableCode?.code ?? String(randomInt(1_000_000)).padStart(6, '0'),
     sentAt: now,
     expiresAt: now + core.switches.codeMinutes * 60_000,
-    attemptsLeft: new Map(reusable?.attemptsLeft).set(ip, codeAttempts).set(undefined, codeAttempts),
+    attemptsLeft: new Map(reusableCode?.attemptsLeft).set(ip, codeAttempts).set(undefined, codeAttempts),
   });
 }
 
@@ -99,16 +99,19 @@ export function checkCode(
   { ip, missingCodeMessage = 'no verification code' }: { ip?: string; missingCodeMessage?: string } = {},
 ) {
   const name = `${purpose}:${key}`;
-  const sent = codes(core).get(name);
-  if (!sent) throw fail(400, missingCodeMessage);
-  if (sent.expiresAt <= core.clock.now()) throw fail(400, 'code expired', { errorCode: 'CODE_EXPIRED' });
-  const { attemptsLeft } = sent;
+  const sentCode = codes(core).get(name);
+  if (!sentCode) throw fail(400, missingCodeMessage);
+  if (sentCode.expiresAt <= core.clock.now()) throw fail(400, 'code expired', { errorCode: 'CODE_EXPIRED' });
+  const { attemptsLeft } = sentCode;
   const attemptsKey = attemptsLeft.has(ip) ? ip : undefined;
-  const remaining = attemptsLeft.get(attemptsKey)!;
-  if (remaining <= 0) throw fail(400, 'too many attempts', { errorCode: 'CODE_ATTEMPTS_EXCEEDED' });
-  if (!isSameSecret(sent.code, code.trim())) {
-    attemptsLeft.set(attemptsKey, remaining - 1);
-    throw fail(400, 'Invalid verification code', { errorCode: 'CODE_INVALID', attemptsLeft: remaining - 1 });
+  const remainingAttempts = attemptsLeft.get(attemptsKey)!;
+  if (remainingAttempts <= 0) throw fail(400, 'too many attempts', { errorCode: 'CODE_ATTEMPTS_EXCEEDED' });
+  if (!isSameSecret(sentCode.code, code.trim())) {
+    attemptsLeft.set(attemptsKey, remainingAttempts - 1);
+    throw fail(400, 'Invalid verification code', {
+      errorCode: 'CODE_INVALID',
+      attemptsLeft: remainingAttempts - 1,
+    });
   }
   codes(core).delete(name);
 }

@@ -196,8 +196,8 @@ function runHandlerOnce(route: Route, path: string, context: Context): Promise<o
   const responses = cachedResponses(core);
   const owner = account?.id ?? ip;
   const key = `${owner} ${route.method} ${path} ${query.once}`;
-  const cached = responses.get(key);
-  if (cached) return cached.value;
+  const cachedResponse = responses.get(key);
+  if (cachedResponse) return cachedResponse.value;
   const response = {
     owner,
     value: runHandler(),

@@ -24,13 +24,13 @@ export function migrateSchema(database: DatabaseSync, tables: string) {
   const [expected, existing] = [readSchema(model), readSchema(database)];
   model.close();
 
-  const unknown = existing.columns.find((column) => !expected.names.has(getQualifiedName(column)));
-  if (unknown)
-    throw new Error(`the database belongs to a newer version: it has ${getQualifiedName(unknown)}`);
+  const unknownColumn = existing.columns.find((column) => !expected.names.has(getQualifiedName(column)));
+  if (unknownColumn)
+    throw new Error(`the database belongs to a newer version: it has ${getQualifiedName(unknownColumn)}`);
   const isExpected = (reference: Reference) =>
     expected.references.some(({ name }) => name === reference.name);
-  const dropped = existing.references.filter((reference) => !isExpected(reference));
-  const recreatedTables = new Set(dropped.map(({ tableName }) => tableName));
+  const droppedReferences = existing.references.filter((reference) => !isExpected(reference));
+  const recreatedTables = new Set(droppedReferences.map(({ tableName }) => tableName));
   if (recreatedTables.size === 0 && [...expected.names].every((name) => existing.names.has(name))) return;
 
   const addColumns = expected.columns

@@ -16,7 +16,7 @@ export interface Secrets {
 
 export function loadSecrets(dataFolder?: string): Secrets {
   const file = dataFolder && path.join(dataFolder, 'secrets.json');
-  const stored = file && existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
+  const storedSecrets = file && existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
   const generateKey = () => randomBytes(32).toString('base64');
   // A data folder of an earlier version may lack some.
   const secrets: Secrets = {
@@ -24,9 +24,10 @@ export function loadSecrets(dataFolder?: string): Secrets {
     unknownAccounts: generateKey(),
     storage: generateKey(),
     bots: generateKey(),
-    ...stored,
+    ...storedSecrets,
   };
-  if (file && Object.keys(stored).length < Object.keys(secrets).length) writePrivateFile(file, secrets);
+  if (file && Object.keys(storedSecrets).length < Object.keys(secrets).length)
+    writePrivateFile(file, secrets);
   return secrets;
 }
 

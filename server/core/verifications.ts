@@ -21,16 +21,16 @@ export function saveVerification(
   validMinutes: number,
 ) {
   const now = core.clock.now();
-  for (const [name, until] of expiryTimes(core)) {
-    if (until + EXPIRED_RETENTION_MS < now) expiryTimes(core).delete(name);
+  for (const [name, expiresAt] of expiryTimes(core)) {
+    if (expiresAt + EXPIRED_RETENTION_MS < now) expiryTimes(core).delete(name);
   }
   expiryTimes(core).set(getKey(kind, subject, ip), now + validMinutes * 60_000);
 }
 
 export function getVerificationState(core: Core, kind: VerificationKind, subject: string, ip: string) {
-  const until = expiryTimes(core).get(getKey(kind, subject, ip));
-  if (until === undefined) return 'none';
-  return until > core.clock.now() ? 'valid' : 'expired';
+  const expiresAt = expiryTimes(core).get(getKey(kind, subject, ip));
+  if (expiresAt === undefined) return 'none';
+  return expiresAt > core.clock.now() ? 'valid' : 'expired';
 }
 
 export function consumeVerification(core: Core, kind: VerificationKind, subject: string, ip: string) {

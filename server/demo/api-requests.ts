@@ -40,9 +40,9 @@ export async function requestAs(
 
 function getToken(core: Core, account: Account) {
   const now = core.clock.now();
-  const cached = tokens(core).get(account.id);
+  const cachedToken = tokens(core).get(account.id);
   // The clock is moved back and forth while the demo data is written.
-  if (cached && now >= cached.from && now < cached.until) return cached.token;
+  if (cachedToken && now >= cachedToken.from && now < cachedToken.until) return cachedToken.token;
   const { accessToken } = startSession(core, account);
   const until = now + (core.switches.accessTokenSeconds * 1000) / 2;
   tokens(core).set(account.id, { token: accessToken, from: now, until });

@@ -119,10 +119,10 @@ export async function openControlPort(options: ControlOptions) {
     let chatId = to;
     if (!UUID_PATTERN.test(to)) {
       const { id: userId } = findPerson(body, 'to');
-      const opened = unwrapResponse(
+      const response = unwrapResponse(
         await requestAs(core, api, sender, 'POST', '/conversations/direct', { userId }),
       );
-      chatId = text(record(opened, 'conversation'), 'id');
+      chatId = text(record(response, 'conversation'), 'id');
     }
     const threadId = optionalText(body, 'threadId') ?? undefined;
     const replyToMessageId = optionalText(body, 'replyToMessageId') ?? undefined;

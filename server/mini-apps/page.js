@@ -1,7 +1,7 @@
 /** Has a button for every event of the mini app protocol, and displays the replies. */
 const element = (id) => document.getElementById(id);
-const launch = new URLSearchParams(location.hash.slice(1));
-const initData = launch.get('kpWebAppData') ?? '';
+const launchParams = new URLSearchParams(location.hash.slice(1));
+const initData = launchParams.get('kpWebAppData') ?? '';
 
 const toggles = {};
 /** Returns true on the first call with a name, then the opposite of the previous result. */
@@ -189,7 +189,7 @@ pageSection.append(link);
 const bot = new URLSearchParams(location.search).get('bot');
 if (bot) element('title').textContent = `@${bot}`;
 const user = JSON.parse(new URLSearchParams(initData).get('user') ?? 'null');
-const startParam = launch.get('kpWebAppStartParam');
+const startParam = launchParams.get('kpWebAppStartParam');
 element('launch').textContent = [
   user ? `Вас зовут ${user.first_name}` : 'Никто не представился',
   startParam && `параметр «${startParam}»`,
@@ -200,7 +200,7 @@ element('launch').textContent = [
 setInterval(() => {
   element('age').textContent = String(Math.floor(performance.now() / 1000));
 }, 1000);
-applyTheme(JSON.parse(launch.get('kpWebAppThemeParams') ?? '{}'));
+applyTheme(JSON.parse(launchParams.get('kpWebAppThemeParams') ?? '{}'));
 
 // The client responds with the theme, the size and the safe areas: what it sent earlier was lost.
 post('iframe_ready');
