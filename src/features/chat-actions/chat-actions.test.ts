@@ -8,6 +8,7 @@ import type { Contact } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAppAlertStore } from '@/store/alert-store';
 import { useAuthStore } from '@/store/auth-store';
+import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
@@ -20,6 +21,7 @@ import {
   moveToSecret,
   toggleContact,
 } from './chat-actions';
+import { applyReportConsequence } from './report-consequence';
 
 vi.mock('expo-router', () => ({ router: {} }));
 
@@ -198,6 +200,12 @@ test.each([
   await askForSecretPhrase(chat({}));
   expect(hidden).toEqual(alertTitle ? [] : ['c']);
   expect(alerts().map(({ title }) => title)).toEqual(alertTitle ? [alertTitle] : []);
+});
+
+test('the next user does not learn that the previous one has reported someone', async () => {
+  useBlockedUsersStore.setState({ block: () => Promise.reject(new AccountChangedError()) });
+  const request = { id: 1, subject: 'user', target: { targetUserId: 'boris' } } as const;
+  await expect(applyReportConsequence(request)).rejects.toThrow(AccountChangedError);
 });
 
 test('the next user does not learn that the previous one was hiding a chat or showing it again', async () => {

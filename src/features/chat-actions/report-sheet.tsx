@@ -2,6 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, Text, TextInput, View } from 'react-native';
 import { REPORT_REASONS, type ReportReason, sendReport } from '@/api/blocks-api';
+import { AccountChangedError } from '@/core/current-account';
 import {
   closeReportSheet,
   type ReportRequest,
@@ -41,13 +42,13 @@ export function ReportSheet({ request }: { request: ReportRequest }) {
     setSending(true);
     try {
       await sendReport(request.target, reason, text);
-    } catch {
+      if (useReportStore.getState().request?.id === request.id) closeReportSheet();
+      toast(await applyReportConsequence(request));
+    } catch (error) {
+      if (error instanceof AccountChangedError) return;
       setSending(false);
       appAlert('Не удалось отправить жалобу', 'Проверьте соединение и попробуйте снова.');
-      return;
     }
-    if (useReportStore.getState().request?.id === request.id) closeReportSheet();
-    toast(await applyReportConsequence(request));
   };
 
   const close = () => (text.trim() && !sending ? askToLeave(closeReportSheet) : closeReportSheet());
