@@ -3,6 +3,7 @@ import { ownUserId, rejectIfAccountChanged } from '@/core/current-account';
 import { ALL_FEED_KEY, cryptoTypeOf, sourceKindOf } from '@/model/feed';
 import { parseAttachmentMessage } from '@/model/message-content';
 import { spaceIdOf } from '@/model/spaces';
+import type { ConversationType } from '@/model/types/chats';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
@@ -68,14 +69,18 @@ function parseFeedContents(content: string | null, decodeStatus: MessageDecodeSt
   return { text, attachments, poll, botMarkup, decodeStatus };
 }
 
-const SOURCE_TYPES = { direct: 'DIRECT', system: 'SYSTEM', group: 'GROUP' } as const;
+/** Treats chats of an unknown type as groups. */
+function toSourceType(type: ConversationType): FeedSource['type'] {
+  if (type === 'direct') return 'DIRECT';
+  return type === 'system' ? 'SYSTEM' : 'GROUP';
+}
 
 /** Converts a chat of the chat list to a source. */
 export function viewFromLocal(chat: LocalConversationRecord): FeedSource {
   const { type, title, titleCiphertext, metadataVersion, avatarRef, myRole } = chat;
   return {
     id: chat.conversationId,
-    type: SOURCE_TYPES[type],
+    type: toSourceType(type),
     title,
     titleCiphertext,
     metadataVersion,
