@@ -1,6 +1,8 @@
 import { getMessageErrorMessage, editMessage as sendEdit } from '@/api/messages-api';
 import { AccountChangedError } from '@/core/current-account';
+import { isEncryptionRequired } from '@/crypto/e2e-state';
 import { prepareEditedCiphertext } from '@/crypto/message-envelopes';
+import { E2eKeyUnavailableError } from '@/crypto/writing-keys';
 import type { QueuedChange } from '@/messaging/pending-operations';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { buildEditedContent } from '@/model/contents/edited-content';
@@ -82,6 +84,8 @@ export async function encryptContent(
   plaintext: string,
   { record }: Pick<MessageBefore, 'record'>,
 ): Promise<string> {
+  // The key is in the header of the message. A full device may show a message that it could not store.
+  if (!record && (await isEncryptionRequired(conversationId))) throw new E2eKeyUnavailableError();
   return prepareEditedCiphertext({
     conversationId,
     conversationType: toCryptoConversationType(conversationType),

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { setOwnUserId } from '@/core/current-account';
+import { requireEncryption } from '@/crypto/e2e-state';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { encodeAttachmentMessage } from '@/model/contents/attachments';
 import { emitServerEvent } from '@/session/server-events';
@@ -150,3 +151,14 @@ test.each([
     await expect.poll(stored).toEqual(expect.arrayContaining([reactionBy('me'), reactionBy('boris')]));
   },
 );
+
+test('an edit in an encrypted chat is not sent unencrypted if the device could not store the message', async () => {
+  signInNewUser();
+  requireEncryption('chat');
+  const request = vi.fn(async () => Response.json({}));
+  vi.stubGlobal('fetch', request);
+  const context = contextOfDetail({ id: 'chat', type: 'direct' });
+  const result = await useMessageStore.getState().editMessage(context, 'not-stored', 'Адрес', []);
+  expect(request).not.toHaveBeenCalled();
+  expect(result).toMatchObject({ ok: false, error: expect.stringContaining('Ключ') });
+});
