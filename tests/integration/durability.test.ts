@@ -53,7 +53,7 @@ test('messages from one device appear on all others, and the server never stores
     signInOnNewDevice(anna),
     signInOnNewDevice(boris),
   ]);
-  await disableLongTimers(anna.client);
+  await disableLongTimers(anna.client); // the backup of the chat key must not wait for one
   const texts = ['Ключ под ковриком', 'Возьму', 'Не забудь полить фикус', 'И кактус'];
   const writers = [
     [anna.client, withBoris],

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ConversationContext } from '@/model/types/timeline';
+import { JUMP_CONTEXT_ABOVE, JUMP_CONTEXT_BELOW } from '@/store/message-store/constants';
 import { TestClient } from '../helpers/client.ts';
 import {
   createNumberedTexts,
@@ -77,8 +78,8 @@ test('a chat with unread messages opens at the first of them, using only data on
     return { anchor: rows.findIndex((row) => row.sequence === unreadAnchorSequence), rows, hasMoreNewer };
   }, withAnna);
   expect(firstRender.rows[firstRender.anchor]?.renderText).toBe('пропущено 351');
-  expect(firstRender).toMatchObject({ anchor: 15, hasMoreNewer: true });
-  expect(firstRender.rows).toHaveLength(36);
+  expect(firstRender).toMatchObject({ anchor: JUMP_CONTEXT_BELOW, hasMoreNewer: true });
+  expect(firstRender.rows).toHaveLength(JUMP_CONTEXT_BELOW + 1 + JUMP_CONTEXT_ABOVE);
 });
 
 test('jumping to a message works even while the chat is opening, and scrolling leads back to the end', async () => {
@@ -104,7 +105,7 @@ test('jumping to a message works even while the chat is opening, and scrolling l
       text: messages().byConversation[chat.conversationId]!.rows[rowIndex!]?.renderText,
     };
   }, withAnna);
-  expect({ index, text }).toEqual({ index: 15, text: 'пропущено 77' });
+  expect({ index, text }).toEqual({ index: JUMP_CONTEXT_BELOW, text: 'пропущено 77' });
   await scrollToBottom(boris.client, withAnna);
   const shown = await readShownTexts(boris.client, withAnna);
   expect(shown).toEqual([...seenTexts, ...missedTexts].slice(-shown.length));

@@ -37,7 +37,7 @@ afterAll(() => people?.close());
 
 test('a new device can read a chat, even if the previous one was lost soon after it had received the key', async () => {
   const { anna, boris, server, withAnna, withBoris } = people;
-  await disableLongTimers(boris.client);
+  await disableLongTimers(boris.client); // the backup of the key must not wait for one
   await anna.client.sendText(withBoris, 'Код от подъезда 38');
   const listKeyBackups = () =>
     server.core.db.all('SELECT 1 FROM chat_key_backups WHERE userId = ?', boris.id);

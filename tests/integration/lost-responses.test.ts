@@ -108,6 +108,8 @@ const ACTIONS: Record<string, () => Promise<RepeatableAction>> = {
   'a code for the phrase is mailed': async () => {
     const { requestHiddenChatsPhraseCode } = await import('@/api/space-visibility-api');
     const { useHiddenChatsStore } = await import('@/store/hidden-chats-store');
+    // For a minute after a code was mailed, the server refuses another request. The retry must succeed
+    // nevertheless.
     await server.control('POST', '/clock', { advanceMs: 61_000 });
     server.core.switches.codeCooldownSeconds = 60;
     let requestId = '';

@@ -8,10 +8,7 @@ import './platform/async-timeout'; // again, for an app that starts a second tim
 export { screen };
 
 const userEvents = userEvent.setup();
-/**
- * Presses without waiting for what is being rendered: on a busy machine, it would otherwise become a long
- * press.
- */
+/** Delays rendering until a press has ended. On a busy machine, it would otherwise become a long press. */
 const press: typeof userEvents.press = (target) =>
   act(() => {
     const pressed = userEvents.press(target);

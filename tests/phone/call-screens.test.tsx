@@ -3,6 +3,7 @@ import { act, cleanup, render, screen, userEvent, within } from '@testing-librar
 import { AppState, type AppStateStatus, DeviceEventEmitter, StyleSheet, Text } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider, useSafeAreaInsets } from 'react-native-safe-area-context';
+import { CALL_BAR_HEIGHT } from '@/features/calls/minimized-call';
 import { LiveCallLayer } from '@/features/calls/screen/live-call-layer';
 import { nativePushModule } from '@/session/native-push-module';
 import { CallBarInset } from '@/shell/call-bar-inset';
@@ -79,12 +80,17 @@ test('the back button closes the top layer: first the menu, then the full-screen
 
 test('screens and modals start below the bar of a call without video', async () => {
   const { set } = useCallStore.getState();
-  screen.getByText('screen at 24');
+  const statusBarHeight = WINDOW_METRICS.insets.top;
+  const barBottom = statusBarHeight + CALL_BAR_HEIGHT;
+  screen.getByText(`screen at ${statusBarHeight}`);
   await act(() => set({ minimized: true, remoteVideoEnabled: false }));
-  screen.getByText('screen at 62');
-  screen.getByText('window at 62');
+  screen.getByText(`screen at ${barBottom}`);
+  screen.getByText(`window at ${barBottom}`);
   const bar = within(screen.getByLabelText('Сверху')).getByLabelText('Вернуться к звонку').parent!;
-  expect(StyleSheet.flatten(bar.props.style)).toMatchObject({ height: 62, paddingTop: 24 });
+  expect(StyleSheet.flatten(bar.props.style)).toMatchObject({
+    height: barBottom,
+    paddingTop: statusBarHeight,
+  });
   await act(() => set({ minimized: false, remoteVideoEnabled: true }));
 });
 
