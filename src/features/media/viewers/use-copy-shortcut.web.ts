@@ -6,9 +6,10 @@ const EDITABLE_SELECTOR = 'input, textarea, [contenteditable]';
 /** Copies the image with Ctrl+C or ⌘C, unless the user is editing or has selected text. */
 export function useCopyShortcut(layer: RefObject<ComponentRef<typeof View> | null>, copy: () => void) {
   const handleKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    if (!event.ctrlKey && !event.metaKey) return; // also skips the events of autofill, which have no `key`
     // The code identifies the key on keyboards without Latin letters.
     const isKeyC = event.key.toLowerCase() === 'c' || event.code === 'KeyC';
-    if (!isKeyC || !(event.ctrlKey || event.metaKey)) return;
+    if (!isKeyC) return;
     const isEditing = (event.target as Element).matches(EDITABLE_SELECTOR);
     const hasSelectedText = Boolean(window.getSelection()?.toString());
     if (isEditing || hasSelectedText) return;
