@@ -1,5 +1,5 @@
 import { ensureMyFeedConversation } from '@/api/feed-api';
-import { ownUserId, rejectIfAccountChanged } from '@/core/current-account';
+import { AccountChangedError, ownUserId, rejectIfAccountChanged } from '@/core/current-account';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import type { ConversationContext } from '@/model/types/timeline';
@@ -79,7 +79,7 @@ export async function confirmAndShareToFeed(
     const publish = () =>
       publishToGlobalFeed(text, attachments).then(
         () => resolve('published'),
-        () => resolve('failed'),
+        (error) => resolve(error instanceof AccountChangedError ? 'cancelled' : 'failed'),
       );
     const cancel = () => resolve('cancelled');
     appAlert(

@@ -9,7 +9,12 @@ import {
   updateScheduledMessage,
 } from '@/api/scheduled-api';
 import { createAccountStore } from '@/core/account-store';
-import { createAccountGuard, isDecoyMode, rejectIfAccountChanged } from '@/core/current-account';
+import {
+  AccountChangedError,
+  createAccountGuard,
+  isDecoyMode,
+  rejectIfAccountChanged,
+} from '@/core/current-account';
 import { ensureDeviceRegistered } from '@/crypto/device-registration';
 import { retryOnOutdatedKey } from '@/crypto/e2e-state';
 import { buildEditedContent } from '@/model/contents/edited-content';
@@ -44,7 +49,7 @@ export interface ScheduleRequest {
 
 export interface ScheduleResult {
   ok: boolean;
-  /** Message to display on failure. */
+  /** Message to display on failure. Absent if the account has changed. */
   error?: string;
 }
 
@@ -163,6 +168,7 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
         await action();
         return { ok: true };
       } catch (error) {
+        if (error instanceof AccountChangedError) return { ok: false };
         log('an action failed', { error: String(error) });
         return { ok: false, error: describeError(error) };
       }

@@ -1,7 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
-import { ownUserId } from '@/core/current-account';
+import { AccountChangedError, ownUserId } from '@/core/current-account';
 import { createNavigationCheck, openOrDraftDirectChat } from '@/features/navigation/open-chat';
 import type { ContactCard } from '@/model/contents/contact';
 import { getAvatarColor } from '@/model/people';
@@ -113,7 +113,8 @@ async function openChatWithCardOwner(card: ContactCard): Promise<void> {
     } else if (hasStayed()) {
       await openOrDraftDirectChat(userId);
     }
-  } catch {
+  } catch (error) {
+    if (error instanceof AccountChangedError) return;
     appAlert('Не получилось', 'Попробуйте ещё раз.');
   }
 }

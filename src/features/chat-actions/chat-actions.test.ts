@@ -4,6 +4,7 @@ import path from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { AccountChangedError } from '@/core/current-account';
+import { blockUser } from '@/features/people/block-actions';
 import type { Contact } from '@/model/types/people';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useAppAlertStore } from '@/store/alert-store';
@@ -202,10 +203,12 @@ test.each([
   expect(alerts().map(({ title }) => title)).toEqual(alertTitle ? [alertTitle] : []);
 });
 
-test('the next user does not learn that the previous one has reported someone', async () => {
+test('the next user does not learn that the previous one has reported or blocked someone', async () => {
   useBlockedUsersStore.setState({ block: () => Promise.reject(new AccountChangedError()) });
   const request = { id: 1, subject: 'user', target: { targetUserId: 'boris' } } as const;
   await expect(applyReportConsequence(request)).rejects.toThrow(AccountChangedError);
+  await blockUser({ id: 'boris' }, 'Борис');
+  expect(alerts()).toEqual([]);
 });
 
 test('the next user does not learn that the previous one was hiding a chat or showing it again', async () => {

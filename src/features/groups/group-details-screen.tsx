@@ -3,6 +3,7 @@ import { type ComponentRef, useDeferredValue, useRef, useState } from 'react';
 import { ActivityIndicator, ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { buildGroupInviteLinkUrl, getGroupInviteLink } from '@/api/group-invites-api';
+import { AccountChangedError } from '@/core/current-account';
 import { deleteGroup, getLeaveOrDeleteError, leaveGroup } from '@/features/chat-actions/leave-group';
 import { useLeaveOrDelete } from '@/features/chat-actions/use-leave-or-delete';
 import { BotsSection } from '@/features/communities/members/bots-section';
@@ -59,7 +60,9 @@ export function GroupDetailsScreen() {
   const frame = useRef<ComponentRef<typeof View>>(null);
   const [qr, setQr] = useState<Qr | null>(null);
   const showChannelQr = (channel: ConversationDetail) =>
-    void getChannelQr(channel, group.title).then(setQr, () => toast('Не удалось загрузить ссылку'));
+    void getChannelQr(channel, group.title).then(setQr, (error) => {
+      if (!(error instanceof AccountChangedError)) toast('Не удалось загрузить ссылку');
+    });
   const buttons =
     detail && !view ? (
       <>

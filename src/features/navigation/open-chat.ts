@@ -1,7 +1,7 @@
 import { router } from 'expo-router';
 import { getActiveAccountScope } from '@/core/account-scope';
 import { perAccountAndMode } from '@/core/account-store';
-import { isDecoyMode } from '@/core/current-account';
+import { AccountChangedError, isDecoyMode } from '@/core/current-account';
 import { hydrateChatOpenSnapshots } from '@/messaging/chat-open-snapshots';
 import { runInboxSync } from '@/messaging/inbox-sync';
 import { spaceIdOf } from '@/model/spaces';
@@ -310,6 +310,8 @@ export async function openChatScreen(
     request.openedAt = Date.now();
     request.wasShown = isInFront(conversationId);
     navigate(conversationId, options);
+  } catch (error) {
+    if (!(error instanceof AccountChangedError)) throw error;
   } finally {
     request.openedAt ??= 0;
   }
@@ -347,7 +349,8 @@ export async function openOrDraftDirectChat(
     switchToSpaceOf(newChat); // the server creates it in a space that both users share
     pushChatRoute({ chatId: newChat.id, ...(from && { from }) });
   } catch (error) {
-    if (!alertDirectChatRefusal(error)) throw error;
+    if (error instanceof AccountChangedError || alertDirectChatRefusal(error)) return;
+    throw error;
   } finally {
     request.openedAt ??= 0;
   }

@@ -1,4 +1,5 @@
 import { setBotBlocked } from '@/api/bot-platform-api';
+import { AccountChangedError } from '@/core/current-account';
 import { appAlert, confirmAction } from '@/store/alert-store';
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { toast } from '@/store/toast';
@@ -28,7 +29,8 @@ export async function blockUser(user: BlockTarget, name: string) {
     await useBlockedUsersStore.getState().block(user);
     notifyBotPlatform(user, true);
     toast(`${name} заблокирован(а)`);
-  } catch {
+  } catch (error) {
+    if (error instanceof AccountChangedError) return;
     appAlert('Не удалось заблокировать', TRY_AGAIN);
   }
 }
@@ -39,7 +41,8 @@ export async function unblockUserWithToast(user: BlockTarget, name: string): Pro
     await useBlockedUsersStore.getState().unblock(user.id);
     notifyBotPlatform(user, false);
     toast(`${name} разблокирован(а)`);
-  } catch {
+  } catch (error) {
+    if (error instanceof AccountChangedError) return;
     appAlert('Не удалось разблокировать', TRY_AGAIN);
   }
 }

@@ -1,6 +1,7 @@
 import Feather from '@expo/vector-icons/Feather';
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, View } from 'react-native';
+import { AccountChangedError } from '@/core/current-account';
 import { ImagePickerUnavailableError, pickAvatarDataUri } from '@/features/media/avatar/pick-avatar';
 import { getAvatarColor, getDisplayName, resolveAvatarUri } from '@/model/people';
 import type { SessionUser } from '@/model/types/session';
@@ -13,6 +14,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
 function showFailure(error: unknown) {
+  if (error instanceof AccountChangedError) return;
   if (error instanceof ImagePickerUnavailableError) {
     const text = 'Выбор фото недоступен в этой сборке — нужно пересобрать приложение.';
     return appAlert('Обновите приложение', text);

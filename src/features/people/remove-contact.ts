@@ -1,3 +1,4 @@
+import { AccountChangedError } from '@/core/current-account';
 import { getDisplayName } from '@/model/people';
 import { appAlert, confirmAction } from '@/store/alert-store';
 import { useContactsStore } from '@/store/contacts-store';
@@ -15,7 +16,8 @@ export function confirmRemoveContact(userId: string, onRemoved?: () => void) {
       try {
         await remove(userId);
         onRemoved?.();
-      } catch {
+      } catch (error) {
+        if (error instanceof AccountChangedError) return;
         appAlert('Не удалось удалить контакт', 'Проверьте соединение и попробуйте снова.');
       }
     },

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { AccountChangedError } from '@/core/current-account';
 import { ImagePickerUnavailableError, pickAvatarDataUri } from '@/features/media/avatar/pick-avatar';
 import type { Contact } from '@/model/types/people';
 import { appAlert } from '@/store/alert-store';
@@ -58,6 +59,7 @@ export function useContactForm(contact: Contact) {
       const photo = await getPhoto();
       if (photo !== undefined) await store().setCustomPhoto(id, photo);
     } catch (error) {
+      if (error instanceof AccountChangedError) return;
       if (error instanceof ImagePickerUnavailableError) {
         appAlert(
           'Обновите приложение',

@@ -1,17 +1,18 @@
 import { clearPhoneBook } from '@/api/contacts-api';
-import { throwInDecoyMode } from '@/core/current-account';
+import { AccountChangedError, throwInDecoyMode } from '@/core/current-account';
 import { ContactsPermissionDeniedError, ContactsUnavailableError } from '@/platform/address-book-types';
 import { getContactSyncSettings, setSyncContactsEnabled } from '@/storage/ui-state';
 import { useDeviceContactPhotoStore } from '@/store/device-contact-photo-store';
 import { importDeviceContacts, undoImports } from '@/store/phone-book/import-contacts';
 
-/** Each function returns a message for the user. */
+/** Each function returns a message for the user, or null if another account is displayed by now. */
 
-export async function runImportNow(): Promise<string> {
+export async function runImportNow(): Promise<string | null> {
   try {
     const { matched } = await importDeviceContacts();
     return matched > 0 ? `Импортировано контактов: ${matched}` : 'Новых контактов не найдено';
   } catch (error) {
+    if (error instanceof AccountChangedError) return null;
     if (error instanceof ContactsPermissionDeniedError) {
       return 'Нет доступа к контактам — разрешите его в настройках телефона';
     }
@@ -21,18 +22,20 @@ export async function runImportNow(): Promise<string> {
   }
 }
 
-export async function deleteImported(): Promise<string> {
+export async function deleteImported(): Promise<string | null> {
   try {
     throwInDecoyMode();
     const { syncContactsEnabled } = await getContactSyncSettings();
     // Turned off first: otherwise the contacts tab would import them again.
     await setSyncContactsEnabled(false);
     const removed = await removeImportedContacts().catch(async (error) => {
-      await setSyncContactsEnabled(syncContactsEnabled);
+      // After another user has signed in, it would change their setting.
+      if (!(error instanceof AccountChangedError)) await setSyncContactsEnabled(syncContactsEnabled);
       throw error;
     });
     return removed > 0 ? `Удалено контактов: ${removed}` : 'Данные импорта контактов удалены';
-  } catch {
+  } catch (error) {
+    if (error instanceof AccountChangedError) return null;
     return 'Не удалось удалить импортированные контакты';
   }
 }

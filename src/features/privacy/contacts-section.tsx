@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { AccountChangedError } from '@/core/current-account';
 import { canUsePhoneBook } from '@/platform/address-book';
 import {
   getContactSyncSettings,
@@ -30,7 +31,8 @@ function useSyncSettings(version: number) {
     setSettings((previous) => ({ ...previous, [field]: isOn }));
     try {
       await SAVE_SETTING[field](isOn);
-    } catch {
+    } catch (error) {
+      if (error instanceof AccountChangedError) return;
       setSettings((previous) => ({ ...previous, [field]: !isOn }));
       toast('Не удалось сохранить настройку');
     }
@@ -51,7 +53,8 @@ export function ContactsSection({ isDeleting, deletionCount, onDelete }: Contact
   const [isImporting, setImporting] = useState(false);
   const importNow = async () => {
     setImporting(true);
-    toast(await runImportNow());
+    const message = await runImportNow();
+    if (message) toast(message);
     setImporting(false);
   };
   const renderSwitch = (field: keyof SyncSettings, title: string) => (

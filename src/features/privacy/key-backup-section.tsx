@@ -1,6 +1,7 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback, useState } from 'react';
 import { ActivityIndicator, View } from 'react-native';
+import { createAccountCheck } from '@/core/current-account';
 import {
   backUpAccountKeyNow,
   getPasswordBackupStatus,
@@ -26,9 +27,11 @@ export function KeyBackupSection() {
   const backUp = async () => {
     setPasswordSheetOpen(false);
     setBusy(true);
+    const isSameAccount = createAccountCheck();
     const isBackedUp = await backUpAccountKeyNow().catch(() => false);
     const areKeysElsewhere = !isBackedUp && (await isAccountKeyElsewhere().catch(() => false));
     setBusy(false);
+    if (!isSameAccount()) return;
     if (areKeysElsewhere) alertKeysOnOtherDevice('Ключей шифрования здесь ещё нет');
     else if (!isBackedUp) {
       appAlert('Не получилось', 'Ключи шифрования на этом устройстве ещё не готовы. Попробуйте чуть позже.');

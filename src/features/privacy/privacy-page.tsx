@@ -82,7 +82,8 @@ function useContactDeletion() {
   const [count, setCount] = useState(0);
   const run = async () => {
     setRunning(true);
-    toast(await deleteImported());
+    const message = await deleteImported();
+    if (message) toast(message);
     setRunning(false);
     setCount((previous) => previous + 1);
   };

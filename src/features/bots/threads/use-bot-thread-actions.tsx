@@ -1,5 +1,6 @@
 import { type ComponentRef, useEffect, useRef, useState } from 'react';
 import { Text, TextInput, View } from 'react-native';
+import { AccountChangedError } from '@/core/current-account';
 import type { BotThread } from '@/model/types/bots';
 import { appAlert, confirmAction } from '@/store/alert-store';
 import { ActionMenu } from '@/ui/action-menu';
@@ -27,7 +28,8 @@ export function useBotThreadActions(
   const deleteThread = async ({ id }: BotThread) => {
     try {
       await remove(id);
-    } catch {
+    } catch (error) {
+      if (error instanceof AccountChangedError) return;
       return appAlert('Не получилось удалить тему');
     }
     if (id === selectedThreadId) select(null);
@@ -99,7 +101,8 @@ function RenameDialog({ title, onSave, onClose }: RenameDialogProps) {
     try {
       await onSave(newTitle);
       onClose();
-    } catch {
+    } catch (error) {
+      if (error instanceof AccountChangedError) return;
       appAlert('Не получилось', 'Попробуйте ещё раз'); // failed requests carry only a status code
     }
     setSaving(false);

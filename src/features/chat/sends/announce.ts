@@ -1,4 +1,5 @@
 import { postSpaceAnnouncement } from '@/api/spaces-api';
+import { AccountChangedError } from '@/core/current-account';
 import { nonGlobalSpaceId } from '@/model/spaces';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { Space } from '@/model/types/spaces';
@@ -32,6 +33,7 @@ export async function announce(view: ChatView, text: string): Promise<string | n
     await postSpaceAnnouncement(space.id, text);
     return null;
   } catch (error) {
+    if (error instanceof AccountChangedError) return null;
     if (error instanceof ApiError && error.status === 403) {
       void useSpacesStore.getState().refresh(); // the user is no longer an admin
       return ONLY_ADMINS_ERROR;

@@ -5,7 +5,8 @@ import type { MessageAttachment } from '@/model/contents/attachments';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { GroupTopic } from '@/model/types/groups';
 import type { Space } from '@/model/types/spaces';
-import { signInNewUser } from '@/storage/test-fixtures';
+import { upsertMessages } from '@/storage/messages';
+import { message, signInNewUser } from '@/storage/test-fixtures';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { useDraftStore } from '@/store/draft-store';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
@@ -20,7 +21,7 @@ vi.mock('expo-router', () => ({ router: {} }));
 
 const sendMessage = vi.fn(async () => 'local');
 const editMessage = vi.fn<() => Promise<ChangeResult>>(async () => ({ ok: true }));
-const { editWithFiles } = useMessageStore.getState();
+const { editMessage: editStoredMessage, editWithFiles } = useMessageStore.getState();
 const restoreText = vi.fn();
 const reply: ReplyTarget = {
   messageId: 'm1',
@@ -179,6 +180,7 @@ test('the text of a rejected edit becomes a draft if another message is being ed
 });
 
 test('an edit whose files fail to upload stays open; if another has started, text and files return to the composer', async () => {
+  await upsertMessages([message(1, { messageId: edit.messageId })]);
   const startUpload = vi.fn();
   useAttachmentTransferStore.setState({ startUpload }); // starts nothing, so that the upload fails
   const target = { ...edit, staged: [file] };
@@ -197,6 +199,20 @@ test('an edit whose files fail to upload stays open; if another has started, tex
   await saving;
   expect(view.store.getState()).toMatchObject({ editTarget: other, staged: [file] });
   expect(useDraftStore.getState().draftsByConversation).toEqual({ chat: 'Стало' });
+});
+
+test.each<[string, Partial<ChatViewState>]>([
+  ['an edit', { editTarget: edit }],
+  ['an announcement', { detail: { type: 'system', spaceId: 'space' } as ConversationDetail }],
+])('the text of %s does not become a draft of a user who signs in meanwhile', async (_, state) => {
+  vi.stubGlobal('fetch', async () => new Response('{}'));
+  signInNewUser();
+  useMessageStore.setState({ editMessage: editStoredMessage });
+  useSpacesStore.setState({ spaces: [{ id: 'space', myRole: 'OWNER' } as Space] });
+  const sending = sendComposedText(Object.assign(openChat(state), { composer: null }), 'Сбор');
+  signInNewUser();
+  await sending;
+  expect(useDraftStore.getState().draftsByConversation).toEqual({});
 });
 
 test('an edit can remove all text only from a message with files', async () => {

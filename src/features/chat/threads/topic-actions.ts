@@ -1,5 +1,6 @@
 import { router } from 'expo-router';
 import { deleteGroupTopic, updateGroupTopic } from '@/api/group-topics-api';
+import { AccountChangedError } from '@/core/current-account';
 import type { GroupTopic } from '@/model/types/groups';
 import { appAlert, confirmAction } from '@/store/alert-store';
 import { useGroupTopicsStore } from '@/store/group-topics-store';
@@ -12,7 +13,8 @@ export const openTopicEditor = (chatId: string, topic?: GroupTopic) =>
 async function setClosed(chatId: string, { id }: GroupTopic, closed: boolean) {
   try {
     useGroupTopicsStore.getState().upsert(chatId, await updateGroupTopic(chatId, id, { closed }));
-  } catch {
+  } catch (error) {
+    if (error instanceof AccountChangedError) return;
     appAlert(closed ? 'Не получилось закрыть тему' : 'Не получилось открыть тему');
   }
 }
@@ -22,7 +24,8 @@ function confirmDeletion(chatId: string, { id, title }: GroupTopic) {
     try {
       await deleteGroupTopic(chatId, id);
       useGroupTopicsStore.getState().remove(chatId, id);
-    } catch {
+    } catch (error) {
+      if (error instanceof AccountChangedError) return;
       appAlert('Не получилось удалить тему');
     }
   };

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import type { InviteLink } from '@/api/group-invites-api';
+import { AccountChangedError } from '@/core/current-account';
 import { shareLink } from '@/features/people/share-link';
 import { appAlert, confirmAction } from '@/store/alert-store';
 import type { Icon } from '@/ui/glyph';
@@ -42,7 +43,8 @@ export function InviteLinkBlock({ links, id, onShowQr }: InviteLinkBlockProps) {
     try {
       const newLink = await links.reset(id);
       change(() => newLink);
-    } catch {
+    } catch (error) {
+      if (error instanceof AccountChangedError) return;
       appAlert('Ошибка', 'Не удалось обновить ссылку');
       await reload(); // only the response may be lost, with the old link already revoked
     }

@@ -2,6 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import { useEffect, useState } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { serverNow } from '@/core/clock';
+import { AccountChangedError } from '@/core/current-account';
 import { GroupUploadOverlay } from '@/features/media/group-upload-overlay';
 import { PendingAttachmentPreview } from '@/features/media/pending-preview';
 import { attachmentPreviewText } from '@/model/contents/attachments';
@@ -22,11 +23,14 @@ const MAX_LINES = 4;
 const STUCK_AFTER_MS = 3000;
 
 const retry = (post: PendingPost) => void useFeedStore.getState().retryPost(post);
-const discard = (post: PendingPost) =>
-  useFeedStore
-    .getState()
-    .discardPost(post)
-    .catch((error) => toast(failureMessage(error, 'Не удалось удалить')));
+async function discard(post: PendingPost) {
+  try {
+    await useFeedStore.getState().discardPost(post);
+  } catch (error) {
+    if (error instanceof AccountChangedError) return;
+    toast(failureMessage(error, 'Не удалось удалить'));
+  }
+}
 
 /** The user's unsent posts, above the newest entries, with buttons to retry or discard them. */
 export function PendingPosts() {

@@ -2,6 +2,7 @@ import { useRouter } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import { decideApproval, getParentalErrorMessage } from '@/api/parental-api';
+import { AccountChangedError } from '@/core/current-account';
 import { toast } from '@/store/toast';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { SmallButton } from './small-button';
@@ -28,6 +29,7 @@ export function ParentalApprovalActions({ payload }: ParentalApprovalActionsProp
       await decideApproval(requestId, approve);
       setState(approve ? 'approved' : 'declined');
     } catch (reason) {
+      if (reason instanceof AccountChangedError) return;
       setState('pending');
       toast(getParentalErrorMessage(reason, 'Не удалось сохранить решение'));
     }

@@ -11,13 +11,18 @@ import {
   unlinkChild,
   updateChildSettings,
 } from '@/api/parental-api';
-import { ownUserId } from '@/core/current-account';
+import { AccountChangedError, ownUserId } from '@/core/current-account';
 import type { ChildSettings, ParentalApproval, ParentalChild } from '@/model/types/parental';
 import { createServerSettingsStore } from '@/store/server-settings';
 import { toast } from '@/store/toast';
 import { useGoBackIfFocused } from '@/ui/back-button';
 import { LOADING_FAILED } from '@/ui/query-status';
 import { usePageQuery } from '@/ui/use-page-query';
+
+function showFailure(reason: unknown, failure: string) {
+  if (reason instanceof AccountChangedError) return;
+  toast(getParentalErrorMessage(reason, failure));
+}
 
 /** Runs one task per id at a time: a second tap waits for the running one. Failures are shown as a toast. */
 function useTasks() {
@@ -28,7 +33,7 @@ function useTasks() {
     const runningTask = running.current.get(id);
     if (runningTask) return runningTask;
     const promise = task()
-      .catch((reason) => toast(getParentalErrorMessage(reason, failure)))
+      .catch((reason) => showFailure(reason, failure))
       .finally(() => {
         running.current.delete(id);
         updateBusy();
@@ -95,9 +100,7 @@ export function useChild(childId: string) {
     change: <Field extends keyof ChildSettings>(field: Field, value: ChildSettings[Field]) =>
       settingsState
         .choose(field, value)
-        .catch((reason) =>
-          toast(getParentalErrorMessage(reason, 'Не удалось сохранить — проверьте соединение')),
-        ),
+        .catch((reason) => showFailure(reason, 'Не удалось сохранить — проверьте соединение')),
     dropGuardian: (guardianId: string) =>
       changeGuardians(async () => {
         await removeGuardian(childId, guardianId);

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
+import { AccountChangedError } from '@/core/current-account';
 import { useAuthStore } from '@/store/auth-store';
 import { createServerSettingsStore } from '@/store/server-settings';
 import { useThemeStore } from '@/store/theme-store';
@@ -32,8 +33,9 @@ export function DiscoverSection() {
     setSwitch('discoverEnabled', isOn);
     try {
       await choose('discoverEnabled', isOn);
-    } catch {
+    } catch (error) {
       setSwitch('discoverEnabled', useAuthStore.getState().user?.discoverEnabled ?? !isOn);
+      if (error instanceof AccountChangedError) return;
       toast('Не удалось сохранить — проверьте соединение');
     }
   };

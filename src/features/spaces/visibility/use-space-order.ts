@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { AccountChangedError } from '@/core/current-account';
 import { appAlert } from '@/store/alert-store';
 import { useSpacesStore } from '@/store/spaces-store';
 
@@ -11,7 +12,10 @@ export function useSpaceOrder(storedIds: string[]) {
   const save = useEffectEvent(() => {
     setDraggedIds(null);
     if (!draggedIds || draggedIds.join() === storedIds.join()) return;
-    const showError = () => appAlert('Ошибка', 'Не удалось изменить порядок');
+    const showError = (error: unknown) => {
+      if (error instanceof AccountChangedError) return;
+      appAlert('Ошибка', 'Не удалось изменить порядок');
+    };
     useSpacesStore.getState().reorder(draggedIds).catch(showError);
   });
   useEffect(() => {

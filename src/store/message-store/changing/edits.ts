@@ -51,6 +51,7 @@ export async function editMessage(
     const { queued } = await queueAndShow([{ kind: 'message_edit', ...change }], () => showEdit(edit));
     return await finishEdit(edit, before, queued[0]!);
   } catch (error) {
+    if (error instanceof AccountChangedError) return { ok: true };
     log('editMessage failed', { conversationId, messageId, error });
     return { ok: false, error: failureMessage(error, getMessageErrorMessage(error, 'edit')) };
   }

@@ -1,5 +1,6 @@
 /** What mini apps may request from the client around them, and the actions of the menu above them. */
 import { router } from 'expo-router';
+import { AccountChangedError } from '@/core/current-account';
 import { clearHistory } from '@/features/chat-actions/chat-actions';
 import { addMiniAppToHomeScreen, getMiniAppHomeScreenStatus } from '@/features/mini-app-launch/home-screen';
 import type { MiniAppSession } from '@/model/types/bots';
@@ -57,10 +58,13 @@ export async function pinToHomeScreen(session: MiniAppSession): Promise<void> {
 
 export function confirmClearHistory(conversationId: string) {
   const clear = async () => {
-    await clearHistory({ conversationId });
-    await resetPreviewToLatestLocal(conversationId);
+    try {
+      await clearHistory({ conversationId });
+      await resetPreviewToLatestLocal(conversationId);
+    } catch (error) {
+      if (error instanceof AccountChangedError) return;
+      appAlert('Не удалось очистить историю', 'Проверьте соединение и попробуйте снова.');
+    }
   };
-  confirmAction('Очистить историю?', 'Сообщения исчезнут только у вас.', 'Очистить', () =>
-    clear().catch(() => appAlert('Не удалось очистить историю', 'Проверьте соединение и попробуйте снова.')),
-  );
+  confirmAction('Очистить историю?', 'Сообщения исчезнут только у вас.', 'Очистить', clear);
 }

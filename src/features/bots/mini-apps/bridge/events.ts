@@ -1,5 +1,6 @@
 /** Handlers for the events that mini app pages send, by event name. */
 import { isOwnApiUrl, miniAppStorage, sendMiniAppData } from '@/api/mini-apps-api';
+import { AccountChangedError } from '@/core/current-account';
 import {
   addMiniAppToHomeScreen,
   canAddMiniAppToHomeScreen,
@@ -113,9 +114,12 @@ const EVENT_HANDLERS: Record<string, (event: PageEvent) => unknown> = {
   async web_app_data_send({ context: { session, close }, page, fields: { data } }) {
     if (session.source !== 'keyboard' || !page.isLaunchPage || typeof data !== 'string') return;
     // The protocol has no response for this event, and the mini app closes either way.
-    await sendMiniAppData(session.sessionId, data).catch(() =>
-      toast('Не удалось отправить данные боту — попробуйте ещё раз'),
-    );
+    try {
+      await sendMiniAppData(session.sessionId, data);
+    } catch (error) {
+      if (error instanceof AccountChangedError) return;
+      toast('Не удалось отправить данные боту — попробуйте ещё раз');
+    }
     close({ skipConfirm: true });
   },
   async web_app_share_to_feed({ context, fields, respond }) {
