@@ -14,7 +14,7 @@ import {
 import { findBotCandidates, findMemberCandidates } from '@/features/communities/joining/member-candidates';
 import { createSearchRows } from '@/features/feed/screens/search-rows';
 import { findContacts } from '@/features/people/contact-rows';
-import { isMemberFound } from '@/features/spaces/details/space-rules';
+import { memberMatchesQuery } from '@/features/spaces/details/space-rules';
 import { matchesChatName } from '@/messaging/chat-texts';
 
 const NAME = 'Пётр Алёшин';
@@ -66,7 +66,8 @@ const SEARCHES: Record<string, (query: string) => unknown[]> = {
   'contact cards': (query) => listPickableContacts([person], 'attach', query),
   'new members': (query) => findMemberCandidates([person], [], () => false, query),
   'new bots': (query) => findBotCandidates([chat], () => false, query),
-  'members of a space': (query) => [person].filter((user) => isMemberFound({ user } as never, null, query)),
+  'members of a space': (query) =>
+    [person].filter((user) => memberMatchesQuery({ user } as never, null, query)),
   mentions: (query) => matchMentions(query, [person], {}),
   'people for a mini app': (query) => findMatchingPeople(query, [person], [], () => null, new Set()),
   'threads of a bot': (query) => getPanelRows([thread], {}, {}, query),

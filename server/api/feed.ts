@@ -13,7 +13,7 @@ import { assertSpaceMember } from './membership.ts';
 import { assertCanInteract } from './messages-rights.ts';
 import { markChanged, notifyViewers, requireMessageAccess } from './messages-store.ts';
 
-const MAX_MUTED = 1000;
+const MAX_MUTED_CHATS = 1000;
 
 export const feedRoutes = defineRoutes((api) => {
   api.get('/feed', ({ core, account, deviceId, query }) => {
@@ -53,7 +53,7 @@ export const feedRoutes = defineRoutes((api) => {
     const mutedConversationIds =
       body.mutedConversationIds === undefined
         ? previouslyMuted
-        : filterListed(texts(body, 'mutedConversationIds', MAX_MUTED));
+        : filterListed(texts(body, 'mutedConversationIds', MAX_MUTED_CHATS));
     // Chats that this device does not list, such as those of hidden spaces, stay muted.
     const unlisted = stored.mutedConversationIds.filter((id) => !previouslyMuted.includes(id));
     core.db.run(

@@ -16,9 +16,9 @@ export function startMessageCleanup(core: Core) {
     clearTimeout(nextBatch);
     if (core.isClosed) return;
     endMutes(core);
-    const batchResults = [applyExpiryChange(core), expireMessages(core), deletePurgedMessages(core)];
-    const hasMore = batchResults.includes(true);
-    if (hasMore) nextBatch = setTimeout(sweep, BATCH_PAUSE_MS).unref();
+    // Each job returns whether it may need another batch.
+    const jobs = [applyExpiryChange(core), expireMessages(core), deletePurgedMessages(core)];
+    if (jobs.includes(true)) nextBatch = setTimeout(sweep, BATCH_PAUSE_MS).unref();
   };
   core.clock.every(1000, sweep);
 }

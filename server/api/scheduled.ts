@@ -26,7 +26,7 @@ import type { Repeat } from './scheduled-times.ts';
 
 const MINUTE_MS = 60_000;
 const YEAR_MS = 366 * 24 * 60 * MINUTE_MS;
-const MAX_PER_CHAT = 100;
+const MAX_MESSAGES_PER_CHAT = 100;
 /** Per user across all chats: pending messages are returned in full. */
 const MAX_BYTES = 20_000_000;
 const MAX_REPEAT = 1000;
@@ -142,7 +142,7 @@ function assertWithinLimits(core: Core, draft: Draft) {
     draft.senderId,
     draft.id,
   )!;
-  if (others.inChat >= MAX_PER_CHAT || others.bytes + draft.ciphertext.length > MAX_BYTES) {
+  if (others.inChat >= MAX_MESSAGES_PER_CHAT || others.bytes + draft.ciphertext.length > MAX_BYTES) {
     throw fail(400, 'scheduled_limit_reached');
   }
 }

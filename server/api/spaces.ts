@@ -32,8 +32,8 @@ import { summarizePeople } from './people-summaries.ts';
 import { readMute, readQuietHours } from './preferences.ts';
 
 const MAX_ENCRYPTED_LENGTH = 50_000;
-const MAX_ANNOUNCEMENT = 10_000;
-const MAX_TAG = 16;
+const MAX_ANNOUNCEMENT_LENGTH = 10_000;
+const MAX_TAG_LENGTH = 16;
 const BOT_RIGHTS = ['manage_members', 'manage_groups', 'message_members'];
 
 interface SpaceRow {
@@ -134,7 +134,7 @@ export const spaceRoutes = defineRoutes((api) => {
     assertCanManageSpace(core, params.id, account.id);
     const payload = {
       type: 'SPACE_ANNOUNCEMENT',
-      message: text(body, 'text', { max: MAX_ANNOUNCEMENT }),
+      message: text(body, 'text', { max: MAX_ANNOUNCEMENT_LENGTH }),
       actorUserId: account.id,
       authorDisplayName: findSpaceMember(core, params.id, account.id)?.displayName ?? account.displayName,
       authorAvatarUrl: getAvatarUrl(core, account),
@@ -215,7 +215,7 @@ export const spaceRoutes = defineRoutes((api) => {
     const member = requireSpaceMember(core, params.id, params.userId);
     core.db.run(
       'UPDATE space_members SET tag = ? WHERE spaceId = ? AND userId = ?',
-      optionalName(body, 'tag', MAX_TAG),
+      optionalName(body, 'tag', MAX_TAG_LENGTH),
       params.id,
       member.userId,
     );

@@ -17,7 +17,7 @@ const MAX_STICKERS = 120;
 const MAX_IMAGE_BYTES = 5_000_000;
 /** Base64 needs four characters for three bytes; this is rounded up. */
 const MAX_BASE64_LENGTH = MAX_IMAGE_BYTES * 1.4;
-const MAX_RECENT = 30;
+const MAX_RECENT_STICKERS = 30;
 const CATALOG_PREVIEW_COUNT = 5;
 
 export const stickerRoutes = defineRoutes((api) => {
@@ -139,7 +139,7 @@ export const stickerRoutes = defineRoutes((api) => {
   });
 
   api.put('/stickers/recent', ({ core, account, body }) => {
-    const items = records(body, 'items', 1000).slice(0, MAX_RECENT).map(readRecentSticker);
+    const items = records(body, 'items', 1000).slice(0, MAX_RECENT_STICKERS).map(readRecentSticker);
     core.db.run(
       'INSERT OR REPLACE INTO recent_stickers (userId, items) VALUES (?, ?)',
       account.id,

@@ -46,20 +46,16 @@ const portable: NativeSodium = {
 
 test.each<[behaviour: string, isAccepted: boolean, changes: Partial<NativeSodium>]>([
   ['matches the portable cipher', true, {}],
-  [
-    'ignores the label',
-    false,
-    { aeadEncrypt: (...sealing) => portable.aeadEncrypt(...withoutLabel(sealing)) },
-  ],
+  ['ignores the label', false, { aeadEncrypt: (...args) => portable.aeadEncrypt(...withoutLabel(args)) }],
   ['accepts an altered ciphertext', false, { aeadDecrypt: decryptAnything }],
   ['is not available', false, { aeadDecrypt: undefined }],
 ])('a native library that %s is used: %s', (_, isAccepted, changes) => {
   expect(matchesPortable({ ...portable, ...changes } as NativeSodium)).toBe(isAccepted);
 });
 
-function decryptAnything(...sealed: Parameters<NativeSodium['aeadDecrypt']>) {
+function decryptAnything(...args: Parameters<NativeSodium['aeadDecrypt']>) {
   try {
-    return portable.aeadDecrypt(...sealed);
+    return portable.aeadDecrypt(...args);
   } catch {
     return new Uint8Array();
   }

@@ -40,7 +40,7 @@ const log = createDevLogger('key-backup');
 
 const UPLOAD_DELAY_MS = 3000;
 const RETRY_DELAY_MS = 30_000;
-const MAX_QUEUE = 2000;
+const MAX_QUEUED_KEYS = 2000;
 const ITEMS_PER_UPLOAD = 200;
 const MAX_INDEX_PAGES = 200;
 const INDEX_LIFETIME_MS = 300_000;
@@ -108,7 +108,8 @@ export function queueChatKeyBackup(entry: ChatKeyToBackUp, { immediate = false }
   const backup = accountBackup();
   const entryId = getEntryId(entry);
   const queuedId = `${entryId}|${entry.kid}`;
-  if (areBackupsUnsupported || backup.alreadyQueued.has(queuedId) || backup.queue.size >= MAX_QUEUE) return;
+  if (areBackupsUnsupported || backup.alreadyQueued.has(queuedId) || backup.queue.size >= MAX_QUEUED_KEYS)
+    return;
   backup.alreadyQueued.add(queuedId);
   backup.queue.set(entryId, { ...entry, key: entry.key.slice() });
   backup.unfinished.delete(entryId);

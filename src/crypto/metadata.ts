@@ -190,7 +190,7 @@ export const decryptSpaceName = (spaceId: string, ciphertext: string): Promise<s
 export const decryptSpaceDescription = (spaceId: string, ciphertext: string): Promise<string | null> =>
   toSafeText(descrambleSpaceText(spaceId, ciphertext));
 
-/** What a user stores about a contact. Only their own devices can read it. */
+/** Creates functions for a user's data about a contact. Only the user's own devices have the account key. */
 function createContactCipher(
   field: 'alias' | 'note' | 'photo',
   findMaterial: (contactUserId: string, version: number) => Promise<string>,

@@ -22,7 +22,7 @@ vi.mock('@/storage/conversations', () => ({
 
 const { invokeMentionedSpaceBots } = await import('./mentioned-bots');
 
-/** A mention in a file name calls no bot. */
+/** A mention in a file name does not invoke a bot. */
 const FILE = { attachmentId: 'f', name: 'Ответ @word.txt', kind: 'file' } as MessageAttachment;
 const GROUP = { type: 'group', spaceId: 'team', isChannel: false };
 
@@ -41,13 +41,13 @@ test.each([
   ['[b]@word[/b] и @[i]two[/i]', GROUP, ['id-word', 'id-two']],
   ['@helper', { ...GROUP, isChannel: true }, []],
   ['@echo @word', { type: 'direct', participantUsername: 'Echo' }, ['id-word']],
-])('the message %j in the chat %j calls the bots %j', async (text, conversation, called) => {
+])('the message %j in the chat %j invokes the bots %j', async (text, conversation, invoked) => {
   chat.current = conversation;
   await invokeMentionedSpaceBots('chat', 'message', text);
-  expect(invokeBot.mock.calls.map(([, { botUserId }]) => botUserId)).toEqual(called);
+  expect(invokeBot.mock.calls.map(([, { botUserId }]) => botUserId)).toEqual(invoked);
 });
 
-test('a user name is looked up once, and a failure stops the calls without an error', async () => {
+test('a user name is looked up once, and after a failure, no further bots are invoked and no error is thrown', async () => {
   chat.current = GROUP;
   invokeBot.mockRejectedValueOnce(new Error('device offline'));
   await invokeMentionedSpaceBots('chat', 'message', '@word @two');

@@ -1,7 +1,7 @@
 import { isValidPersonName, ruDateToIso } from './profile-rules';
 
-export const NAME_MAX = 64;
-const PASSWORD_MIN = 8;
+export const MAX_NAME_LENGTH = 64;
+const MIN_PASSWORD_LENGTH = 8;
 
 /** Length of codes sent by e-mail. */
 export const CODE_LENGTH = 6;
@@ -11,7 +11,7 @@ export const extractCode = (text: string): string => text.replace(/\D/g, '').sli
 
 /** Like all checks here, returns the error text for the first problem, or null. */
 export const checkPassword = (password: string): string | null =>
-  password.length < PASSWORD_MIN ? 'Минимум 8 символов' : null;
+  password.length < MIN_PASSWORD_LENGTH ? 'Минимум 8 символов' : null;
 
 export function checkRepeatedPassword(repeated: string, password: string, missingText = 'Повторите пароль') {
   if (!repeated) return missingText;
@@ -19,7 +19,7 @@ export function checkRepeatedPassword(repeated: string, password: string, missin
 }
 
 export function checkName(name: string, isRequired = false): string | null {
-  if (name.length > NAME_MAX) return 'Максимум 64 символа';
+  if (name.length > MAX_NAME_LENGTH) return 'Максимум 64 символа';
   if (isRequired && !name) return 'Введите имя';
   return isValidPersonName(name) ? null : 'Только буквы, цифры и точки';
 }

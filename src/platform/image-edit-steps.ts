@@ -23,7 +23,7 @@ export interface StepRequest {
 }
 
 /** An image before and after a step, and the small blurred copy that goes through the same steps. */
-const MAX_CACHED = 3;
+const MAX_CACHED_IMAGES = 3;
 /** A decoded image of 12 megapixels takes 48 MB. */
 const CACHE_MS = 60_000;
 
@@ -34,7 +34,7 @@ function addToCache(key: number, bitmap: ImageBitmap) {
   cache.delete(key);
   cache.set(key, bitmap);
   for (const [oldest, unused] of cache) {
-    if (cache.size <= MAX_CACHED) break;
+    if (cache.size <= MAX_CACHED_IMAGES) break;
     cache.delete(oldest);
     unused.close();
   }

@@ -9,7 +9,7 @@ import { startServer, type TestServer } from '../../tests/helpers/server';
 
 const PHRASE = ' тайный сад ';
 const PATH = '/spaces/visibility/hidden-chats';
-const MINUTE = 60_000;
+const MINUTE_MS = 60_000;
 
 let server: TestServer;
 let folder: string;
@@ -55,25 +55,25 @@ test('the phrase reveals the folder for as long as the app is in use', async () 
   expect(await hidden().verifyPhrase(PHRASE)).toBe(true);
   hidden().reveal();
 
-  vi.advanceTimersByTime(9 * MINUTE);
+  vi.advanceTimersByTime(9 * MINUTE_MS);
   emitWindowInputForTest();
-  vi.advanceTimersByTime(9 * MINUTE);
+  vi.advanceTimersByTime(9 * MINUTE_MS);
   expect(hidden().revealed).toBe(true);
-  vi.advanceTimersByTime(1.5 * MINUTE);
+  vi.advanceTimersByTime(1.5 * MINUTE_MS);
   expect(hidden().revealed).toBe(false);
 
   hidden().reveal();
   setAppStateForTest('inactive');
-  vi.setSystemTime(Date.now() + 5 * MINUTE);
+  vi.setSystemTime(Date.now() + 5 * MINUTE_MS);
   setAppStateForTest('background');
-  vi.setSystemTime(Date.now() + 5 * MINUTE - 1);
+  vi.setSystemTime(Date.now() + 5 * MINUTE_MS - 1);
   setAppStateForTest('active');
   setAppStateForTest('background');
-  vi.setSystemTime(Date.now() + MINUTE);
+  vi.setSystemTime(Date.now() + MINUTE_MS);
   setAppStateForTest('active');
   expect(hidden().revealed).toBe(true);
   setAppStateForTest('background');
-  vi.setSystemTime(Date.now() + 10 * MINUTE);
+  vi.setSystemTime(Date.now() + 10 * MINUTE_MS);
   setAppStateForTest('active');
   expect(hidden().revealed).toBe(false);
 });

@@ -10,7 +10,7 @@ const MAX_CONCURRENT_REQUESTS = 3;
 const RETRY_AFTER_MS = 1500;
 const FAILURE_TTL_MS = 30_000;
 const CACHE_TTL_MS = 7 * 24 * 60 * 60 * 1000;
-const MAX_STORED = 400;
+const MAX_STORED_PREVIEWS = 400;
 const SAVE_DELAY_MS = 2000;
 
 interface StoredLinkPreview {
@@ -117,7 +117,7 @@ async function savePreview(cache: Cache, link: string, preview: LinkPreview) {
   if (cache !== getCache()) return; // never store links for the next user
   clearTimeout(cache.saveTimer);
   cache.saveTimer = setTimeout(() => {
-    const newest = [...stored].sort(([, a], [, b]) => b.at - a.at).slice(0, MAX_STORED);
+    const newest = [...stored].sort(([, a], [, b]) => b.at - a.at).slice(0, MAX_STORED_PREVIEWS);
     saveLinkPreviews(JSON.stringify(Object.fromEntries(newest))).catch(() => {});
   }, SAVE_DELAY_MS);
 }

@@ -6,7 +6,7 @@ import { isMouseDevice } from './pointer.web';
 /** Code that opens or closes something usually moves the focus itself by then, and takes precedence. */
 const RECOVERY_DELAY_MS = 100;
 /** Number of recently focused elements to which the focus may return. */
-const MAX_HISTORY = 8;
+const MAX_HISTORY_LENGTH = 8;
 
 let lastKey: string | null = null;
 export const isTabbing = () => lastKey === 'Tab';
@@ -97,7 +97,7 @@ export function useFocusRecovery() {
       focused = target as HTMLElement;
       isKeyboardFocus = focused.matches(':focus-visible');
       history = [...history.filter((element) => element !== focused && element.isConnected), focused].slice(
-        -MAX_HISTORY,
+        -MAX_HISTORY_LENGTH,
       );
     };
     // Some browsers also fire this for an element that is being removed or disabled.

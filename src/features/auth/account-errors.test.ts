@@ -8,7 +8,7 @@ import {
   getRevokeLockedMessage,
 } from './account-errors';
 
-const DAY_S = 86_400;
+const DAY_SECONDS = 86_400;
 
 test.each<[AuthErrorContext, number, object | null, string]>([
   ['login', 401, { errorCode: 'ACCOUNT_BANNED' }, 'Неверный логин или пароль'],
@@ -32,11 +32,11 @@ test.each([
   [{ errorCode: 'PHONE_CALL_COOLDOWN' }, { retryAfterSeconds: 120 }],
   [{ errorCode: 'IP_BLOCKED', retryAfterSeconds: 0 }, { blocked: true }],
   [
-    { errorCode: 'PHONE_CHANGE_COOLDOWN', retryAfterSeconds: 2 * DAY_S + 1 },
+    { errorCode: 'PHONE_CHANGE_COOLDOWN', retryAfterSeconds: 2 * DAY_SECONDS + 1 },
     { blocked: true, message: expect.stringMatching(/ 3 дня$/) },
   ],
   [
-    { errorCode: 'PHONE_CHANGE_COOLDOWN', retryAfterSeconds: 11 * DAY_S },
+    { errorCode: 'PHONE_CHANGE_COOLDOWN', retryAfterSeconds: 11 * DAY_SECONDS },
     { message: expect.stringMatching(/ 11 дней$/) },
   ],
 ])('a phone call request refused with %j reports the wait or the block', (body, expected) => {
@@ -46,7 +46,7 @@ test.each([
 test.each([
   [23 * 3600, 'Осталось 23 ч.'],
   [23 * 3600 + 1, 'Осталось 1 день.'],
-  [3 * DAY_S, 'Осталось 3 дня.'],
+  [3 * DAY_SECONDS, 'Осталось 3 дня.'],
 ])('a new-device lock of %i s is rounded up to whole hours or days', (retryAfterSeconds, remaining) => {
   const error = new ApiError(403, { errorCode: 'NEW_DEVICE_REVOKE_LOCKED', retryAfterSeconds });
   expect(getRevokeLockedMessage(error)).toContain(remaining);

@@ -4,10 +4,10 @@ import { failureMessage } from '@/store/failure-message';
 
 const GENERIC_TEXT = 'Что-то пошло не так, попробуйте ещё раз';
 
-const HOUR_S = 3600;
-const DAY_S = 24 * HOUR_S;
-const PHONE_CALL_COOLDOWN_S = 120;
-const EMAIL_CODE_COOLDOWN_S = 60;
+const HOUR_SECONDS = 3600;
+const DAY_SECONDS = 24 * HOUR_SECONDS;
+const PHONE_CALL_COOLDOWN_SECONDS = 120;
+const EMAIL_CODE_COOLDOWN_SECONDS = 60;
 
 export type AuthErrorContext =
   'login' | 'changePassword' | 'activateInvite' | 'verifyEmail' | 'resetPassword' | 'emailChange';
@@ -141,7 +141,7 @@ export function getPhoneErrorInfo(error: unknown, context: 'call' | 'verify'): P
     case 'PHONE_CALL_COOLDOWN':
       return {
         message: 'Повторный звонок пока недоступен — подождите',
-        retryAfterSeconds: retryAfterSeconds ?? PHONE_CALL_COOLDOWN_S,
+        retryAfterSeconds: retryAfterSeconds ?? PHONE_CALL_COOLDOWN_SECONDS,
       };
     case 'PHONE_BLOCKED':
       return { message: 'Этот номер заблокирован из-за множества неподтверждённых запросов', blocked: true };
@@ -153,7 +153,7 @@ export function getPhoneErrorInfo(error: unknown, context: 'call' | 'verify'): P
       return { message: 'Этот номер телефона уже используется другим аккаунтом' };
     case 'PHONE_CHANGE_COOLDOWN':
       return {
-        message: `Номер можно менять не чаще раза в месяц. Сменить его можно будет через ${formatDays((retryAfterSeconds ?? 0) / DAY_S)}`,
+        message: `Номер можно менять не чаще раза в месяц. Сменить его можно будет через ${formatDays((retryAfterSeconds ?? 0) / DAY_SECONDS)}`,
         blocked: true,
       };
     case 'PHONE_ALREADY_VERIFIED':
@@ -179,7 +179,7 @@ export function getRevokeLockedMessage(error: unknown): string | null {
   if (!(error instanceof ApiError)) return null;
   const { errorCode, retryAfterSeconds } = parseServerError(error);
   if (errorCode !== 'NEW_DEVICE_REVOKE_LOCKED') return null;
-  const hours = Math.max(1, Math.ceil((retryAfterSeconds ?? 0) / HOUR_S));
+  const hours = Math.max(1, Math.ceil((retryAfterSeconds ?? 0) / HOUR_SECONDS));
   const remaining = hours >= 24 ? formatDays(hours / 24) : `${hours} ч`;
   return (
     'С нового устройства нельзя завершать другие сеансы первые 3 дня после входа. ' +
@@ -191,7 +191,7 @@ export function getRevokeLockedMessage(error: unknown): string | null {
 export function getEmailCooldownSeconds(error: unknown): number | null {
   if (!(error instanceof ApiError) || error.status !== 429) return null;
   const { errorCode, retryAfterSeconds } = parseServerError(error);
-  return errorCode === 'EMAIL_CODE_COOLDOWN' ? (retryAfterSeconds ?? EMAIL_CODE_COOLDOWN_S) : null;
+  return errorCode === 'EMAIL_CODE_COOLDOWN' ? (retryAfterSeconds ?? EMAIL_CODE_COOLDOWN_SECONDS) : null;
 }
 
 function formatDays(count: number): string {

@@ -27,7 +27,7 @@ import { DeleteAccountSection } from './delete-account-section';
 import { EmailSection } from './email-section';
 import { FieldHint, FieldSection } from './field-section';
 import { PhoneSection } from './phone-section';
-import { BIO_MAX } from './registration-rules';
+import { MAX_BIO_LENGTH } from './registration-rules';
 import { GLOBAL_NAME, useAccountForm } from './use-account-form';
 
 export function AccountPage() {
@@ -75,14 +75,14 @@ function AccountForm({ user }: { user: SessionUser }) {
         </FieldSection>
         <FieldSection
           label="О себе"
-          right={<Text style={styles.counter}>{BIO_MAX - form.texts.bio.length}</Text>}
+          right={<Text style={styles.counter}>{MAX_BIO_LENGTH - form.texts.bio.length}</Text>}
           error={form.errors.bio}
         >
           <Card>
             <CardTextInput
               placeholder="Напишите немного о себе"
               multiline
-              maxLength={BIO_MAX}
+              maxLength={MAX_BIO_LENGTH}
               value={form.texts.bio}
               onChangeText={(text) => form.change('bio', text)}
             />

@@ -1,6 +1,6 @@
 import { serverNow } from '@/core/clock';
 import { type BirthdayRule, checkBirthday, checkName } from '@/model/account-rules';
-import { BIO_MAX, checkUsername } from './registration-rules';
+import { checkUsername, MAX_BIO_LENGTH } from './registration-rules';
 
 const BIRTHDAY_RULE: BirthdayRule = {
   minAgeYears: 12,
@@ -49,7 +49,7 @@ export function validateFieldGroup(
     case 'username':
       return checkUsername(texts.username.trim());
     case 'bio':
-      return texts.bio.trim().length > BIO_MAX ? 'Максимум 512 символов' : null;
+      return texts.bio.trim().length > MAX_BIO_LENGTH ? 'Максимум 512 символов' : null;
     case 'birthday':
       return checkBirthday(texts.birthday, BIRTHDAY_RULE, today);
   }

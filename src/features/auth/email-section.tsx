@@ -16,7 +16,7 @@ import { FieldHint, FieldSection } from './field-section';
 import { useCountdown } from './use-countdown';
 import { readPersistedState, useCodeAddress, writePersistedState } from './use-persisted-state';
 
-const COOLDOWN_S = 60;
+const COOLDOWN_SECONDS = 60;
 /** Remembers the address of the last code after the page has closed. */
 const LAST_ADDRESS_KEY = 'email-change-mail';
 
@@ -150,7 +150,7 @@ function useEmailChange(email: string) {
     setError(null);
     try {
       await authService.requestEmailChange(trimmedAddress);
-      startCountdown(COOLDOWN_S);
+      startCountdown(COOLDOWN_SECONDS);
       setCodeAddress(trimmedAddress);
       saveAddress(trimmedAddress);
       writePersistedState(LAST_ADDRESS_KEY, trimmedAddress);

@@ -2,7 +2,7 @@ import type { ComponentProps } from 'react';
 import { formatPhoneInput } from '@/model/phone';
 import { formatBirthdayInput, stripInvalidPersonNameChars } from '@/model/profile-rules';
 import type { AuthTextField } from './form-controls';
-import { BIO_MAX, type RegistrationValues } from './registration-rules';
+import { MAX_BIO_LENGTH, type RegistrationValues } from './registration-rules';
 
 type FieldSettings = ComponentProps<typeof AuthTextField> & {
   /** Formats the typed text. */
@@ -50,7 +50,7 @@ export const REGISTRATION_FIELDS: Record<keyof RegistrationValues, FieldSettings
     placeholder: 'О себе (необязательно)',
     multiline: true,
     numberOfLines: 3,
-    maxLength: BIO_MAX,
+    maxLength: MAX_BIO_LENGTH,
   },
   password: {
     icon: 'lock',

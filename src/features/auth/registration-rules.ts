@@ -8,7 +8,7 @@ import {
 } from '@/model/account-rules';
 import { isPlausiblePhone } from '@/model/phone';
 
-export const BIO_MAX = 512;
+export const MAX_BIO_LENGTH = 512;
 const BIRTHDAY_RULE: BirthdayRule = {
   minAgeYears: 14,
   missing: 'Укажите дату рождения',
@@ -48,7 +48,7 @@ const RULES: Record<keyof RegistrationValues, Rule> = {
   firstName: ({ firstName }) => checkName(firstName.trim(), /* isRequired */ true),
   lastName: ({ lastName }) => checkName(lastName.trim()),
   birthday: ({ birthday }, today) => checkBirthday(birthday, BIRTHDAY_RULE, today),
-  bio: ({ bio }) => (bio.length > BIO_MAX ? 'Максимум 512 символов' : null),
+  bio: ({ bio }) => (bio.length > MAX_BIO_LENGTH ? 'Максимум 512 символов' : null),
   password: ({ password }) => checkPassword(password),
   passwordConfirmation: ({ password, passwordConfirmation }) =>
     checkRepeatedPassword(passwordConfirmation, password),

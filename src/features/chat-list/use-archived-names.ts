@@ -5,7 +5,7 @@ import type { LocalConversationRecord } from '@/storage/types';
 import { useContactsStore } from '@/store/contacts-store';
 import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
 
-const NAMES_MAX = 8;
+const MAX_NAMES = 8;
 
 export function useArchivedNames(spaceId: string): string {
   const [archived, setArchived] = useState<LocalConversationRecord[]>([]);
@@ -25,6 +25,6 @@ export function useArchivedNames(spaceId: string): string {
   return archived
     .map((chat) => chatName(chat, contacts[chat.participantId ?? '']?.displayAlias, '').trim())
     .filter(Boolean)
-    .slice(0, NAMES_MAX)
+    .slice(0, MAX_NAMES)
     .join(', ');
 }

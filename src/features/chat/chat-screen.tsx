@@ -11,7 +11,7 @@ import {
   useState,
 } from 'react';
 import { Animated, Keyboard, useWindowDimensions, View } from 'react-native';
-import { PRESS_MAX_MS } from '@/features/navigation/open-chat';
+import { MAX_PRESS_MS } from '@/features/navigation/open-chat';
 import type { ChatRouteParams } from '@/model/types/timeline';
 import { confirmDiscardUnsaved } from '@/store/unsaved-work';
 import { coveredRef } from '@/ui/inert-ref';
@@ -57,7 +57,7 @@ function DeferUntilOpen({ children }: { children: ReactNode }) {
   if (!isFocused && isPreloaded && state === 'open') setState('expired');
   useEffect(() => {
     if (state !== 'preloaded') return;
-    const timer = setTimeout(() => setState('expired'), PRESS_MAX_MS);
+    const timer = setTimeout(() => setState('expired'), MAX_PRESS_MS);
     return () => clearTimeout(timer);
   }, [state]);
   if (state === 'expired') return null;

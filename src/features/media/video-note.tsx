@@ -20,7 +20,7 @@ const RING_WIDTH = 3;
 const CLOSE_SIZE = 30;
 /** Inset from the corner of a square to the rim of its inscribed circle, as a fraction of the side. */
 const CORNER_TO_RIM = (1 - Math.SQRT1_2) / 2;
-const TIME_UPDATE_INTERVAL_S = 0.1;
+const TIME_UPDATE_INTERVAL_SECONDS = 0.1;
 
 interface AttachmentVideoNoteProps {
   attachment: MessageAttachment;
@@ -132,7 +132,7 @@ function NotePlayer({ uri, mode, onDuration, onTime, onPause, onEnd }: NotePlaye
   // Stops the updates before the player is released, because its timer would keep running.
   useLayoutEffect(() => {
     if (mode === 'idle') return;
-    player.timeUpdateEventInterval = TIME_UPDATE_INTERVAL_S;
+    player.timeUpdateEventInterval = TIME_UPDATE_INTERVAL_SECONDS;
     return () => {
       player.timeUpdateEventInterval = 0;
     };

@@ -41,7 +41,7 @@ export interface ChatOpenOptions {
 /** Within this time, a double tap or a notification racing a tap opens only one chat. */
 const OPEN_GUARD_MS = 800;
 /** A touch that has not become a click by then was abandoned, and its preparation is stale. */
-export const PRESS_MAX_MS = 1000;
+export const MAX_PRESS_MS = 1000;
 /**
  * Longest time that a busy page takes to show an opened chat. A chat that is not in front by then is no
  * longer expected, for instance because the user changed their mind.
@@ -235,7 +235,7 @@ export function prepareChatScreen(conversationId: string): void {
   const preparation = startPreparation(conversationId);
   touch.preparation = preparation;
   void Promise.all([preparation.detail, preparation.messages]).then(() => {
-    if (touch.preparation === preparation) prerenderChat(conversationId, PRESS_MAX_MS);
+    if (touch.preparation === preparation) prerenderChat(conversationId, MAX_PRESS_MS);
   });
 }
 
@@ -245,7 +245,7 @@ function takePreparation(conversationId: string, options: ChatOpenOptions): Prep
   touch.preparation = null;
   // A preparation left by a touch without a click is stale.
   const isUsable =
-    preparation?.conversationId === conversationId && !isOver(preparation.startedAt, PRESS_MAX_MS);
+    preparation?.conversationId === conversationId && !isOver(preparation.startedAt, MAX_PRESS_MS);
   return isUsable && !options.fromPush ? preparation : startPreparation(conversationId, options);
 }
 

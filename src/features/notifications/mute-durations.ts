@@ -2,21 +2,27 @@ import { serverNow } from '@/core/clock';
 import { pluralWord } from '@/model/plural';
 import { formatClockTime, isSameCalendarDay } from '@/model/times';
 
-const HOUR = 60; // minutes
-const DAY = 24 * HOUR;
+const HOUR_MINUTES = 60;
+const DAY_MINUTES = 24 * HOUR_MINUTES;
 const countUpTo = (last: number) => Array.from({ length: last }, (_, index) => index + 1);
 
 /** Values in minutes; a month counts as 30 days. */
 export const MUTE_DURATIONS = [
   { value: 30, label: '30 мин.' },
-  ...countUpTo(23).map((n) => ({ value: n * HOUR, label: `${n} ${pluralWord(n, 'час', 'часа', 'часов')}` })),
-  ...countUpTo(6).map((n) => ({ value: n * DAY, label: `${n} ${pluralWord(n, 'день', 'дня', 'дней')}` })),
-  ...countUpTo(3).map((n) => ({ value: n * 7 * DAY, label: `${n} нед.` })),
+  ...countUpTo(23).map((n) => ({
+    value: n * HOUR_MINUTES,
+    label: `${n} ${pluralWord(n, 'час', 'часа', 'часов')}`,
+  })),
+  ...countUpTo(6).map((n) => ({
+    value: n * DAY_MINUTES,
+    label: `${n} ${pluralWord(n, 'день', 'дня', 'дней')}`,
+  })),
+  ...countUpTo(3).map((n) => ({ value: n * 7 * DAY_MINUTES, label: `${n} нед.` })),
   ...countUpTo(11).map((n) => ({
-    value: n * 30 * DAY,
+    value: n * 30 * DAY_MINUTES,
     label: `${n} ${pluralWord(n, 'месяц', 'месяца', 'месяцев')}`,
   })),
-  { value: 365 * DAY, label: '1 год' },
+  { value: 365 * DAY_MINUTES, label: '1 год' },
 ];
 
 /** Returns the time at which notifications resume. */

@@ -31,7 +31,7 @@ import { useProfile } from './use-profile';
 import { useProfileActions } from './use-profile-actions';
 
 /** The page header shows the person once at most this height of the hero is visible. */
-const MIN_VISIBLE_HERO = 40;
+const MIN_VISIBLE_HERO_HEIGHT = 40;
 
 /** Profile page of another user. The user's own page is the profile tab. */
 export function UserProfileScreen() {
@@ -111,7 +111,7 @@ function LoadedProfile({ person }: { person: PublicProfile }) {
         senderName={(senderId) => (senderId === person.id ? displayed.name : senderId && 'Вы')}
         contentStyle={[styles.column, { paddingBottom: bottom + 24 }]}
         onScroll={({ nativeEvent }) =>
-          setHeroScrolledAway(nativeEvent.contentOffset.y > heroBottom - MIN_VISIBLE_HERO)
+          setHeroScrolledAway(nativeEvent.contentOffset.y > heroBottom - MIN_VISIBLE_HERO_HEIGHT)
         }
         header={
           <View style={styles.content}>

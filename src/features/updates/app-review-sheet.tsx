@@ -17,7 +17,7 @@ const CAPTIONS = [
   'Рады, что нравится',
   'Спасибо, это приятно!',
 ];
-const MAX_COMMENT = 1000;
+const MAX_COMMENT_LENGTH = 1000;
 
 /** Occasionally asks the user to rate the app. */
 export function AppReviewSheet() {
@@ -78,7 +78,7 @@ function RatingForm() {
         <TextInput
           style={styles.comment}
           multiline
-          maxLength={MAX_COMMENT}
+          maxLength={MAX_COMMENT_LENGTH}
           value={comment}
           onChangeText={setComment}
           placeholder={

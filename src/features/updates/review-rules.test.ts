@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest';
 import { addActiveDay, createReviewState, parseReviewState, shouldPromptReview } from './review-rules';
 
-const DAY = 86_400_000;
+const DAY_MS = 86_400_000;
 const NOW = Date.parse('2026-06-30T12:00:00Z');
 
 /** Returns the record of an app that was used on these days. */
 function usedOn(daysAgo: number[], lastPromptDaysAgo: number | null = null) {
-  let record = createReviewState(NOW - 40 * DAY);
-  for (const days of daysAgo) record = addActiveDay(record, NOW - days * DAY);
-  return { ...record, lastPromptAt: lastPromptDaysAgo === null ? null : NOW - lastPromptDaysAgo * DAY };
+  let record = createReviewState(NOW - 40 * DAY_MS);
+  for (const days of daysAgo) record = addActiveDay(record, NOW - days * DAY_MS);
+  return { ...record, lastPromptAt: lastPromptDaysAgo === null ? null : NOW - lastPromptDaysAgo * DAY_MS };
 }
 const SELDOM_DAYS = [28, 24, 20, 16, 12, 4, 0];
 const OFTEN_DAYS = [7, 6, 5, 4, 3, 2, 1, 0];
@@ -19,7 +19,7 @@ test.each([
   ['seldom used and last prompted 20 days ago', false, usedOn(SELDOM_DAYS, 20)],
   ['often used and last prompted 20 days ago', true, usedOn(OFTEN_DAYS, 20)],
   ['often used and last prompted 13 days ago', false, usedOn(OFTEN_DAYS, 13)],
-  ['installed a week ago', false, { ...usedOn(OFTEN_DAYS), firstSeenAt: NOW - 7 * DAY }],
+  ['installed a week ago', false, { ...usedOn(OFTEN_DAYS), firstSeenAt: NOW - 7 * DAY_MS }],
   ['already rated', false, { ...usedOn(OFTEN_DAYS), submitted: true }],
 ])('an app that was %s asks for a rating: %s', (_, expected, record) => {
   expect(shouldPromptReview(record, NOW)).toBe(expected);

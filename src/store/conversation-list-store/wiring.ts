@@ -31,7 +31,7 @@ import { forgetUnsavedChats } from './unsaved-chats';
 
 const log = createDevLogger('conversation-list');
 
-const UNKNOWN_CHATS_MAX = 20;
+const MAX_UNKNOWN_CHATS = 20;
 
 /** A user who changes both name and username is fetched twice: the newer response wins. */
 const responseGuard = createStaleResponseGuard();
@@ -110,7 +110,7 @@ async function saveUnknownChats(conversationIds: string[]): Promise<string[]> {
       return [];
     }
   };
-  return (await Promise.all(conversationIds.slice(0, UNKNOWN_CHATS_MAX).map(fetchAndSave))).flat();
+  return (await Promise.all(conversationIds.slice(0, MAX_UNKNOWN_CHATS).map(fetchAndSave))).flat();
 }
 
 async function removeCleared(conversationId: string): Promise<void> {

@@ -21,7 +21,7 @@ const log = createDevLogger('feed-cache');
 const LIST_PREFIX = 'list:';
 const META_KEY = 'meta';
 const CACHE_TTL_MS = 14 * 24 * 60 * 60 * 1000;
-const CACHE_MAX_ITEMS = 40;
+const MAX_CACHED_ITEMS = 40;
 const CACHE_WRITE_DELAY_MS = 1500;
 
 interface CachedList {
@@ -49,7 +49,7 @@ async function readMeta(): Promise<CachedMeta> {
 }
 
 function toCachedList({ items, nextCursor, hasMore }: FeedListState, savedAt: number): CachedList {
-  const cachedItems = items.slice(0, CACHE_MAX_ITEMS);
+  const cachedItems = items.slice(0, MAX_CACHED_ITEMS);
   return cachedItems.length < items.length
     ? { items: cachedItems, nextCursor: cachedItems.at(-1)!.sequence, hasMore: true, savedAt }
     : { items: cachedItems, nextCursor, hasMore, savedAt };

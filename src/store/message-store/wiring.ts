@@ -80,7 +80,7 @@ const FOREGROUND_RESYNCS_MS = [300, 2000, 6000];
 const SYNC_WAIT_MS = 3000;
 
 /** On every reconnection, each of these chats may request its key from the server. */
-const REDECODED_CHATS_MAX = 20;
+const MAX_REDECODED_CHATS = 20;
 const MAX_CONCURRENT_CHATS = 3;
 
 /** Connects the store with everything that reports messages to it. Called once per process. */
@@ -176,7 +176,7 @@ function redecode(conversationId: string | null): void {
 function redecodeAfterReconnect(): void {
   resetKeyRequestDelays();
   redecode(messageState.getState().activeConversationId);
-  listChatsAwaitingKey(REDECODED_CHATS_MAX)
+  listChatsAwaitingKey(MAX_REDECODED_CHATS)
     .then((ids) => forEachConcurrent(ids, MAX_CONCURRENT_CHATS, redecodeAwaitingKey))
     .catch((error) => log('decrypting last messages for the list failed', { error })); // opening them tries again
 }

@@ -121,7 +121,7 @@ async function saveDevicePhoto(userId: string, photoUri: string | null, photo: s
   else if (!photoUri) await remove(userId);
 }
 
-/** The user's own name takes precedence, even if this device cannot decrypt it or they have cleared it. */
+/** An alias that the user has chosen is kept, even if this device cannot decrypt it or the user has cleared it. */
 async function setMissingAlias(userId: string, name: string, isNew: boolean) {
   const { contactsById, setAlias } = useContactsStore.getState();
   const contact = contactsById[userId];

@@ -37,8 +37,11 @@ test.each([
   expect(parseYandexMapEvent(text)).toEqual(message);
 });
 
-test('distances account for the latitude', () => {
+test('coordinates are formatted with the latitude first', () => {
   expect(formatCoordinates(DEFAULT_MAP_CENTER)).toBe('55.751244, 37.618423');
+});
+
+test('distances account for the latitude', () => {
   const { latitude, longitude } = DEFAULT_MAP_CENTER;
   // At this latitude a degree of longitude is shorter than one of latitude.
   expect(metresBetween(DEFAULT_MAP_CENTER, { latitude: latitude + 0.001, longitude })).toBeCloseTo(111.2, 1);

@@ -15,7 +15,7 @@ import { readSpaceData, refreshSpaceData } from '../search/space-data-cache';
 
 const CACHE_TTL_MS = 30 * 60_000;
 const HIDE_DURATION_MS = 4 * 60 * 60_000;
-const BOTS_MAX = 30;
+const MAX_BOTS = 30;
 /** The first items of each load count as offered and come last in the next one. */
 const OFFERED_PER_LOAD = 6;
 const PAGE_SIZE = 5;
@@ -61,7 +61,7 @@ async function loadGroups(): Promise<DiscoverItem[]> {
 }
 
 const loadBots = async (): Promise<DiscoverItem[]> =>
-  (await getSuggestedBots(BOTS_MAX)).map((bot) => ({ kind: 'bot', id: bot.id, bot }));
+  (await getSuggestedBots(MAX_BOTS)).map((bot) => ({ kind: 'bot', id: bot.id, bot }));
 
 /** Suggested groups, channels and bots. */
 export const useDiscoverStore = createAccountStore<DiscoverState>((set, get) => {

@@ -12,7 +12,7 @@ export interface RowAnimations {
 export const NO_ROW_ANIMATIONS: RowAnimations = { collapsing: new Map(), expanding: new Set() };
 
 /** More new messages than this are loaded history, not a change to animate. */
-const MAX_EXPANDING = 10;
+const MAX_EXPANDING_ROWS = 10;
 
 /** `stored` includes deleted messages, `before` and `after` only displayed ones. All are newest first. */
 export function findRowAnimations(
@@ -35,7 +35,9 @@ export function findRowAnimations(
   );
   // Otherwise the user has jumped to another part of the history.
   const isSameWindow = after.filter(wasDisplayed).length >= before.length / 2;
-  const expanding = new Set(isSameWindow && inserted.length <= MAX_EXPANDING ? inserted.map(stableKey) : []);
+  const expanding = new Set(
+    isSameWindow && inserted.length <= MAX_EXPANDING_ROWS ? inserted.map(stableKey) : [],
+  );
   return collapsing.size + expanding.size > 0 ? { collapsing, expanding } : NO_ROW_ANIMATIONS;
 }
 

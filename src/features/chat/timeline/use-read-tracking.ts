@@ -132,9 +132,9 @@ export function useReadTracking(
     return progress.load(
       loaded,
       {
-        toStart: !loadedTimeline.hasMoreOlder,
-        toEnd: !loadedTimeline.hasMoreNewer,
-        toTopicStart: topics.isByTopic && !mayHaveOlder(loadedTimeline, topics),
+        reachesStart: !loadedTimeline.hasMoreOlder,
+        reachesEnd: !loadedTimeline.hasMoreNewer,
+        reachesTopicStart: topics.isByTopic && !mayHaveOlder(loadedTimeline, topics),
         isSearched: topics.isByTopic && isUnreadSearchOver(loadedTimeline),
       },
       {

@@ -16,7 +16,7 @@ import { PanelBottomFade } from './panel-bottom-fade';
 import { PanelPlaceholder } from './panel-placeholder';
 import { useMeasuredWidth } from './use-measured-width';
 
-const MAX_FREQUENT = 16;
+const MAX_FREQUENT_EMOJIS = 16;
 
 interface EmojiTabProps {
   onSelect(emoji: string): void;
@@ -99,7 +99,7 @@ export function EmojiTab(props: EmojiTabProps) {
 function useFrequentEmojis(): string[] {
   const [emojis, setEmojis] = useState<string[]>([]);
   useEffect(() => {
-    getFrequentlyUsedEmojis(MAX_FREQUENT).then(setEmojis, () => {}); // the section is omitted
+    getFrequentlyUsedEmojis(MAX_FREQUENT_EMOJIS).then(setEmojis, () => {}); // the section is omitted
   }, []);
   return emojis;
 }

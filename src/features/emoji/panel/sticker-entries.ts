@@ -8,7 +8,7 @@ export const SIDE_PADDING = 6;
 const MIN_COLUMNS = 5;
 /** Wide windows get more columns instead of larger stickers. */
 const MAX_CELL_SIZE = 110;
-const MAX_RECENT = 9;
+const MAX_RECENT_STICKERS = 9;
 export const SKELETON_ROWS = 3;
 
 export interface StickerGrid {
@@ -56,10 +56,10 @@ export function buildStickerEntries(content: PanelContent): StickerListEntry[] {
     { kind: 'header', key: 'recent', section: 'recent', title: 'Недавние', clearable: recent.length > 0 },
   ];
   // The first row starts with the tile for creating a sticker.
-  const firstRow = recent.slice(0, Math.min(columns - 1, MAX_RECENT));
+  const firstRow = recent.slice(0, Math.min(columns - 1, MAX_RECENT_STICKERS));
   entries.push(
     { kind: 'row', key: 'create', section: 'recent', stickers: firstRow, create: true },
-    ...buildRows('recent', 'recent', recent.slice(firstRow.length, MAX_RECENT), columns),
+    ...buildRows('recent', 'recent', recent.slice(firstRow.length, MAX_RECENT_STICKERS), columns),
   );
   for (const { id, title, stickers } of packs) {
     entries.push({ kind: 'header', key: id, section: id, title });

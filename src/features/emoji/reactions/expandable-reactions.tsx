@@ -9,7 +9,7 @@ import type { PickerExpansion } from './use-picker-expansion';
 
 const QUICK_REACTION_COUNT = 6;
 /** More than are displayed, because some of them may not be offered as reactions. */
-const MAX_FREQUENT = 24;
+const MAX_FREQUENT_REACTIONS = 24;
 const NONE: readonly string[] = [];
 
 interface ExpandableReactionsProps {
@@ -62,7 +62,7 @@ function useQuickReactions(extraReactions: readonly string[]): readonly string[]
   const [emojis, setEmojis] = useState(() => REACTION_EMOJI.slice(0, QUICK_REACTION_COUNT));
   useEffect(() => {
     let isCancelled = false;
-    getFrequentlyUsedReactions(MAX_FREQUENT).then(
+    getFrequentlyUsedReactions(MAX_FREQUENT_REACTIONS).then(
       (frequent) => {
         const preferredReactions = quickReactionRow(frequent, extraReactions, QUICK_REACTION_COUNT);
         if (!isCancelled)

@@ -167,9 +167,9 @@ const sliceDocBefore = (doc: MarkupDoc, end: number) =>
 /** `lines` is null until the text has been measured beside the images at this width. */
 function useMeasuredLines(doc: MarkupDoc, width: number) {
   const [measured, setMeasured] = useState<{ doc: MarkupDoc; width: number; lines: TextLine[] }>();
-  const isKnown = measured?.doc === doc && measured.width === width;
+  const isCurrent = measured?.doc === doc && measured.width === width;
   return {
-    lines: isKnown ? measured.lines : null,
+    lines: isCurrent ? measured.lines : null,
     onLines: (lines: TextLine[]) => setMeasured({ doc, width, lines }),
   };
 }

@@ -9,18 +9,18 @@ import { layOutSideImages } from './lay-out-side-images';
 import { groupReactions } from './reaction-groups';
 import { positionReactionPicker } from './reaction-picker-position';
 
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
+const MINUTE_MS = 60_000;
+const HOUR_MS = 60 * MINUTE_MS;
 
 test.each([
-  [-HOUR, 'только что'],
+  [-HOUR_MS, 'только что'],
   [59_000, 'только что'],
-  [MINUTE, '1 минуту назад'],
-  [11 * MINUTE, '11 минут назад'],
-  [21 * MINUTE, '21 минуту назад'],
-  [22 * HOUR, '22 часа назад'],
-  [6 * 24 * HOUR, '6 дней назад'],
-  [7 * 24 * HOUR, '16 декабря'],
+  [MINUTE_MS, '1 минуту назад'],
+  [11 * MINUTE_MS, '11 минут назад'],
+  [21 * MINUTE_MS, '21 минуту назад'],
+  [22 * HOUR_MS, '22 часа назад'],
+  [6 * 24 * HOUR_MS, '6 дней назад'],
+  [7 * 24 * HOUR_MS, '16 декабря'],
 ])('an entry %d ms old was posted %s', (age, text) => {
   const now = new Date(2026, 11, 23, 12).getTime();
   expect(formatEntryAge(new Date(now - age).toISOString(), now)).toBe(text);

@@ -10,7 +10,7 @@ import {
 import type { ImageArea, ImageDimensions, ImageLayers } from '@/platform/image-types';
 import { createDevLogger } from '@/tools/dev-logger';
 
-const MAX_SIDE = 2560;
+const MAX_SIDE_PX = 2560;
 
 const log = createDevLogger('image-editor');
 
@@ -87,7 +87,7 @@ export async function cropEditState(state: EditState, area: ImageArea): Promise<
 
 /** Saves the image with everything drawn on it as a PNG, scaled down to the largest size that chats display. */
 export function saveEditedImage(image: ImageFile, layers: ImageLayers): Promise<ImageFile> {
-  const scale = Math.min(1, MAX_SIDE / Math.max(image.width, image.height));
+  const scale = Math.min(1, MAX_SIDE_PX / Math.max(image.width, image.height));
   const toScale = (pixels: number) => Math.max(1, Math.round(pixels * scale));
   return renderEditedImage(image, { width: toScale(image.width), height: toScale(image.height) }, layers);
 }

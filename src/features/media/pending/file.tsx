@@ -5,7 +5,8 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from '../circular-progress';
 import { getDocumentHeight } from '../media-sizes';
 import { CANCEL, type PreviewProps } from './preview-props';
-import { formatStoppedUpload, rowStyles, useRowTextStyles } from './row-styles';
+import { rowStyles, useRowTextStyles } from './row-styles';
+import { formatStoppedUpload } from './upload-status';
 
 export function PendingFile({ attachment, upload, last, onCancel }: PreviewProps) {
   const styles = useStyles();

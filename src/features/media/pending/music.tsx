@@ -5,7 +5,8 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from '../circular-progress';
 import { songTitleOf } from '../playback/tracks';
 import { CANCEL, type PreviewProps } from './preview-props';
-import { formatAudioUploadStatus, rowStyles, useRowTextStyles } from './row-styles';
+import { rowStyles, useRowTextStyles } from './row-styles';
+import { formatAudioUploadStatus } from './upload-status';
 
 export function PendingMusic(props: PreviewProps) {
   const styles = useStyles();

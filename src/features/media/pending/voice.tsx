@@ -5,7 +5,8 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { Waveform } from '../audio/waveform';
 import { CircularProgress } from '../circular-progress';
 import { CANCEL, type PreviewProps } from './preview-props';
-import { formatAudioUploadStatus, rowStyles, useRowTextStyles } from './row-styles';
+import { rowStyles, useRowTextStyles } from './row-styles';
+import { formatAudioUploadStatus } from './upload-status';
 
 export function PendingVoice(props: PreviewProps) {
   const styles = useStyles();

@@ -12,7 +12,7 @@ import { toast } from '@/store/toast';
 import type { RequestRunner } from '@/ui/use-request';
 import { recoverOwnChild } from './recover-own-child';
 
-const RESEND_AFTER_S = 60;
+const RESEND_AFTER_SECONDS = 60;
 
 /**
  * Confirms the child's address with a code sent to it. If the child already has an account, the code is the
@@ -54,7 +54,7 @@ export function useChildEmail(request: RequestRunner, onLinked: ((child: Parenta
         await authService.requestEmailVerification({ email: address });
       }
       setCodeAddress(address);
-      startCountdown(RESEND_AFTER_S);
+      startCountdown(RESEND_AFTER_SECONDS);
       toast('Код отправлен на почту ребёнка. Если письма нет — загляните в «Спам».');
     }, handleSendError);
 

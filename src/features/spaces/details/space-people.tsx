@@ -24,7 +24,7 @@ import { type ListSearch, useListSearch } from '../use-list-search';
 import { BotRightsSheet } from './space-bot-rights-sheet';
 import { createSpaceCommunity } from './space-community';
 import type { SpacePage } from './space-pages-store';
-import { isMemberFound } from './space-rules';
+import { memberMatchesQuery } from './space-rules';
 import type { SpaceActions } from './use-space-actions';
 
 type Row = SpaceMember | SpaceJoinRequest;
@@ -45,7 +45,7 @@ export function SpacePeople({ page, actions, view }: SpacePeopleProps) {
   const isBots = view === 'bots';
   const members = page.members.filter(({ user }) => Boolean(user.isBot) === isBots);
   const matchingMembers = isSearching
-    ? members.filter((member) => isMemberFound(member, contacts[member.userId]?.displayAlias, query))
+    ? members.filter((member) => memberMatchesQuery(member, contacts[member.userId]?.displayAlias, query))
     : members;
   const list = { page, actions, matchingMembers, setTarget };
   return (

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { SpaceMember } from '@/model/types/spaces';
-import { initialSpaceBotRights, isMemberFound } from './space-rules';
+import { initialSpaceBotRights, memberMatchesQuery } from './space-rules';
 
 const ALL = ['manage_members', 'manage_groups', 'message_members'];
 
@@ -24,5 +24,5 @@ test.each([
   ['пётр', false],
 ])('searching the members for %j finds Marina: %s', (query, isFound) => {
   const member = { user: { displayName: 'Марина', username: 'm_vetrova' } } as SpaceMember;
-  expect(isMemberFound(member, 'Тётя Мара', query)).toBe(isFound);
+  expect(memberMatchesQuery(member, 'Тётя Мара', query)).toBe(isFound);
 });

@@ -1,7 +1,7 @@
 import { foldForSearch } from '@/model/graphemes';
 import type { SpaceBotRight, SpaceMember } from '@/model/types/spaces';
 
-export function isMemberFound({ user }: SpaceMember, alias: string | null | undefined, query: string) {
+export function memberMatchesQuery({ user }: SpaceMember, alias: string | null | undefined, query: string) {
   const normalizedQuery = foldForSearch(query.trim());
   const texts = [alias, user.displayName, user.username, user.email].filter(Boolean);
   return foldForSearch(texts.join(' ')).includes(normalizedQuery);
@@ -25,7 +25,7 @@ export const SPACE_BOT_RIGHTS: { key: SpaceBotRight; label: string; hint: string
   },
 ];
 
-/** Returns the rights of an admin bot, or else those the bot requests, or else all. */
+/** Returns the rights of an admin bot. For any other bot, those it requests, or all if its request is missing. */
 export function initialSpaceBotRights({
   role,
   botRights,

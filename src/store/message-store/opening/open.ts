@@ -45,7 +45,7 @@ const log = createDevLogger('message-store');
 const UNREAD_ANCHOR_WAIT_MS = 3000;
 
 /** The most requests that an opening chat makes for its first unread message. */
-const UNREAD_PAGES_MAX = 5;
+const MAX_UNREAD_PAGES = 5;
 
 /** A preload knows only the chat's id. */
 export type OpenContext = Pick<ConversationContext, 'conversationId'> & Partial<ConversationContext>;
@@ -327,7 +327,7 @@ async function fetchUnread(
     previousReadUpTo = unread.readUpTo;
     const query = await findNextUnreadQuery(conversationId, unread, page);
     if (!query) return;
-    if (pages === UNREAD_PAGES_MAX) {
+    if (pages === MAX_UNREAD_PAGES) {
       // With `aroundMessageId` the search moves down from the last read message, and the next opening
       // continues it.
       if (!query.aroundMessageId) await endSearchForUnread(conversationId);

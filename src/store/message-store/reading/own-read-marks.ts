@@ -107,7 +107,7 @@ function findFurtherRead(conversationId: string, mark: string): string | null {
   const timeline = timelineOf(conversationId);
   if (!marks?.seen.size || !timeline) return null;
   const progress = new ReadProgress(BigInt(mark), 0, { seen: new Set(marks.seen) });
-  progress.load(timeline.rows, { toStart: !timeline.hasMoreOlder, toEnd: !timeline.hasMoreNewer });
+  progress.load(timeline.rows, { reachesStart: !timeline.hasMoreOlder, reachesEnd: !timeline.hasMoreNewer });
   return progress.readTo > BigInt(mark) ? String(progress.readTo) : null;
 }
 

@@ -2,10 +2,10 @@ import type { MessageRow } from '@/model/types/timeline';
 
 /** How much of a chat's history is loaded. */
 interface LoadedRange {
-  toStart: boolean;
-  toEnd: boolean;
+  reachesStart: boolean;
+  reachesEnd: boolean;
   /** The displayed topic has no older messages. */
-  toTopicStart?: boolean;
+  reachesTopicStart?: boolean;
   /** The search for older unread messages has ended: the oldest one found counts as the first. */
   isSearched?: boolean;
 }
@@ -13,9 +13,7 @@ interface LoadedRange {
 interface LoadOptions {
   /** Returns whether a message is in the displayed topic. */
   isInTopic?(row: MessageRow): boolean;
-  /**
-   * Returns whether the user is done with a message, seen or not, because they went to the end of its topic.
-   */
+  /** Returns whether a message counts as seen because the user went to the end of its topic. */
   isSkipped?(row: MessageRow): boolean;
   /** The only chat in which the server's notices count as unread. */
   isNoticesChat?: boolean;
@@ -47,7 +45,7 @@ export class ReadProgress {
   private unread: UnreadMessage[] = [];
   private newest: bigint;
   private oldest: bigint | null = null;
-  private loadedRange: LoadedRange = { toStart: false, toEnd: false };
+  private loadedRange: LoadedRange = { reachesStart: false, reachesEnd: false };
   readonly seen: Set<bigint>;
   private readonly isOneTopic: boolean;
   private readonly onCount: ReadProgressOptions['onCount'];
@@ -86,11 +84,11 @@ export class ReadProgress {
 
   /** The loaded history reaches back to the last read message: no older unread message is missing. */
   private get reachesReadMark(): boolean {
-    return this.loadedRange.toStart || (this.oldest !== null && this.oldest <= this.readTo + 1n);
+    return this.loadedRange.reachesStart || (this.oldest !== null && this.oldest <= this.readTo + 1n);
   }
 
   private get knowsFirst(): boolean {
-    return Boolean(this.reachesReadMark || this.loadedRange.toTopicStart || this.loadedRange.isSearched);
+    return Boolean(this.reachesReadMark || this.loadedRange.reachesTopicStart || this.loadedRange.isSearched);
   }
 
   /** Unseen messages may be missing before the loaded history. */
@@ -101,7 +99,10 @@ export class ReadProgress {
   /** The first unseen message in the displayed topic may come after the loaded history. */
   get mayHaveUnseenBelow(): boolean {
     return (
-      this.unseenCount > 0 && this.knowsFirst && !this.loadedRange.toEnd && this.firstUnseen === undefined
+      this.unseenCount > 0 &&
+      this.knowsFirst &&
+      !this.loadedRange.reachesEnd &&
+      this.firstUnseen === undefined
     );
   }
 
@@ -134,7 +135,7 @@ export class ReadProgress {
       if (isSkipped?.(row)) this.seen.add(position);
       this.unread.push({ position, isDisplayed: isInTopic?.(row) ?? true });
     }
-    const arrived = previousRange.toEnd
+    const arrived = previousRange.reachesEnd
       ? this.unseen.filter(({ position }) => position > previousNewest)
       : [];
     // Nothing else counts comments: those that were loaded once still count when the user scrolls elsewhere.
@@ -153,7 +154,7 @@ export class ReadProgress {
     this.advanceMark();
   }
 
-  /** Marks everything displayed up to here as done, whether the user has seen it or not. */
+  /** Marks everything displayed up to here as seen, even what the user has skipped. */
   markDisplayedRead(upTo: bigint) {
     if (this.isOneTopic) this.markSeen(0n, upTo);
     else this.markAllRead(upTo);
@@ -185,7 +186,7 @@ export class ReadProgress {
   }
 
   private updateCount() {
-    const isComplete = this.loadedRange.toEnd && this.reachesReadMark;
+    const isComplete = this.loadedRange.reachesEnd && this.reachesReadMark;
     if (isComplete) this.listedCount = this.unread.length;
     const displayed = this.unseen.filter(({ isDisplayed }) => isDisplayed);
     this.onCount?.(this.unreadCount, this.isOneTopic ? displayed.length : this.unseenCount);

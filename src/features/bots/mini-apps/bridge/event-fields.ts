@@ -10,7 +10,7 @@ const MAX_LABEL_LENGTH = 64;
 const MAX_POPUP_BUTTONS = 3;
 const MAX_USERS = 100;
 const DEFAULT_USERS = 10;
-const MAX_EXCLUDED = 200;
+const MAX_EXCLUDED_USERS = 200;
 
 const isRecord = (value: unknown): value is EventFields => typeof value === 'object' && value !== null;
 export const asString = (value: unknown): string => (typeof value === 'string' ? value : '');
@@ -67,7 +67,7 @@ export function parseUsersRequest(fields: EventFields): MiniAppUsersRequest {
     title: asLabel(fields.title),
     buttonText: asLabel(fields.button_text),
     excludeUserIds: Array.isArray(excluded)
-      ? excluded.filter((id) => typeof id === 'string').slice(0, MAX_EXCLUDED)
+      ? excluded.filter((id) => typeof id === 'string').slice(0, MAX_EXCLUDED_USERS)
       : [],
   };
 }

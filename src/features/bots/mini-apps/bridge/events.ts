@@ -25,7 +25,7 @@ import { type MediaKind, requestMediaAccess } from './media-grants';
 import { miniAppThemeParams } from './theme-params';
 import { throttleDialog } from './throttle-dialog';
 
-const MAX_FEED_TEXT = 2000;
+const MAX_FEED_TEXT_LENGTH = 2000;
 const STORAGE_METHODS = ['saveStorageValue', 'getStorageValues', 'deleteStorageValues', 'getStorageKeys'];
 
 interface PageEvent {
@@ -124,7 +124,7 @@ const EVENT_HANDLERS: Record<string, (event: PageEvent) => unknown> = {
   },
   async web_app_share_to_feed({ context, fields, respond }) {
     const text = asString(fields.text).trim();
-    const isValid = text !== '' && text.length <= MAX_FEED_TEXT;
+    const isValid = text !== '' && text.length <= MAX_FEED_TEXT_LENGTH;
     respond('feed_shared', { status: isValid ? await context.shareToFeed(text) : 'failed' });
   },
   async web_app_request_users({ context, page, fields, respond }) {
