@@ -3,7 +3,17 @@ import { type Browser, expect, type Page } from '@playwright/test';
 import { groupStub, messageStub, topicStub } from '../../server/demo/stub-text.ts';
 import { sendSong, sendVoice } from '../helpers/songs.ts';
 import { callApiAs, sendMessagesAs } from './control.ts';
-import { chatRow, createFriends, openFriends, signIn, WIDE, waitUntilStable } from './people.ts';
+import {
+  chatRow,
+  createFriends,
+  createGroup,
+  openFriends,
+  setVisibility,
+  signIn,
+  timeline,
+  WIDE,
+  waitUntilStable,
+} from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -457,4 +467,37 @@ test('the player of a song covers neither topics nor search results', async ({ b
     .last()
     .tap();
   await expect(page.getByRole('button', { name: 'Списком' })).toBeVisible();
+});
+
+/** Switches to the tab of the page, or away from it until its connection has changed to background mode. */
+async function setTabVisible(page: Page, isVisible: boolean) {
+  // A few seconds after the page was hidden, its channel reconnects in the background.
+  const reconnected = isVisible ? undefined : page.waitForEvent('websocket');
+  await setVisibility(page, isVisible ? 'visible' : 'hidden');
+  await reconnected;
+}
+
+test('a topic and a pin created while the user was in another tab appear on return', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina, groupId } = await createGroup(baseURL);
+  const callApi = <Result>(method: string, path: string, body: object) =>
+    callApiAs<Result>(baseURL, igor.username, method, `/conversations/${groupId}/${path}`, body);
+  await callApi('PATCH', 'metadata', {
+    titleCiphertext: groupStub(groupId, 1, 'Поход'),
+    metadataCryptoFormat: 'STUB_V1',
+    topicsEnabled: true,
+  });
+  const messageId = await sendMessagesAs(baseURL, igor.username, groupId, ['Сбор в девять']);
+  const page = await openWindow(browser, WIDE);
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, 'Поход').click();
+  await expect(timeline(page).getByText('Сбор в девять', { exact: true })).toBeVisible();
+  await setTabVisible(page, false);
+  await callApi('POST', 'topics', { titleCiphertext: topicStub(groupId, 'Палатки') });
+  await callApi('POST', 'pin', { messageId });
+  await setTabVisible(page, true);
+  await expect(page.getByRole('tab', { name: /Палатки/ })).toBeVisible();
+  await expect(page.getByText('Сбор в девять')).toHaveCount(3); // chat row, message and pin
 });

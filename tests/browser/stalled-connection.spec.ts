@@ -1,30 +1,9 @@
 import { expect, type Page } from '@playwright/test';
-import { groupStub, topicStub } from '../../server/demo/stub-text.ts';
-import { callApiAs, sendMessagesAs } from './control.ts';
-import {
-  chatRow,
-  composer,
-  createGroup,
-  openFriends,
-  openPollForm,
-  send,
-  setVisibility,
-  signIn,
-  timeline,
-  WIDE,
-} from './people.ts';
+import { chatRow, composer, openFriends, openPollForm, send, signIn, timeline } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
 const findMessage = (page: Page, text: string) => timeline(page).getByText(text, { exact: true });
-
-/** Switches to the tab of the page, or away from it until its connection has changed to background mode. */
-async function setTabVisible(page: Page, isVisible: boolean) {
-  // A few seconds after the page was hidden, its channel reconnects in the background.
-  const reconnected = isVisible ? undefined : page.waitForEvent('websocket');
-  await setVisibility(page, isVisible ? 'visible' : 'hidden');
-  await reconnected;
-}
 
 async function chooseMenuItem(page: Page, text: string, item: string) {
   await findMessage(page, text).last().click({ button: 'right' });
@@ -71,29 +50,4 @@ test('changes made on a stalled connection reach all users after a reload', asyn
     await expect(timeline(page).getByRole('button', { name: 'Реакция 🔥, 1' })).toBeVisible();
     await expect(timeline(page).getByText('· 1 голос')).toBeVisible();
   }
-});
-
-test('a topic and a pin created while the user was in another tab appear on return', async ({
-  browser,
-  baseURL,
-}) => {
-  const { igor, marina, groupId } = await createGroup(baseURL);
-  const callApi = <Result>(method: string, path: string, body: object) =>
-    callApiAs<Result>(baseURL, igor.username, method, `/conversations/${groupId}/${path}`, body);
-  await callApi('PATCH', 'metadata', {
-    titleCiphertext: groupStub(groupId, 1, 'Поход'),
-    metadataCryptoFormat: 'STUB_V1',
-    topicsEnabled: true,
-  });
-  const messageId = await sendMessagesAs(baseURL, igor.username, groupId, ['Сбор в девять']);
-  const page = await openWindow(browser, WIDE);
-  await signIn(page, marina.email, marina.password);
-  await chatRow(page, 'Поход').click();
-  await expect(findMessage(page, 'Сбор в девять')).toBeVisible();
-  await setTabVisible(page, false);
-  await callApi('POST', 'topics', { titleCiphertext: topicStub(groupId, 'Палатки') });
-  await callApi('POST', 'pin', { messageId });
-  await setTabVisible(page, true);
-  await expect(page.getByRole('tab', { name: /Палатки/ })).toBeVisible();
-  await expect(page.getByText('Сбор в девять')).toHaveCount(3); // chat row, message and pin
 });
