@@ -85,7 +85,7 @@ export const accountRoutes = defineRoutes((api) => {
   api.post('/users/me/delete/confirm', ({ core, account, body }) => {
     checkCode(core, 'delete', account.id, text(body, 'code', { max: 20 }));
     core.db.transaction(() => {
-      core.directory.accountDeleted(account.id);
+      core.directory.onAccountDeleted(account.id);
       // Frees the e-mail address and phone number. The row stays for the chats that refer to it.
       core.db.run(
         `UPDATE accounts SET deletedAt = ?, email = 'deleted:' || id, phone = NULL, phoneVerified = 0,

@@ -213,14 +213,14 @@ test('a mini app opens from its button, stores values, sends data, and ends with
   expect((await answerFromApp(thirdPartyUrl, opened.initData)).status).toBe(204);
   expect((await statusRequest).body).toEqual({ answered: true });
 
-  const store = async (method: string, params: object, user = anna) =>
+  const callStorage = async (method: string, params: object, user = anna) =>
     (await user.call('POST', '/bot-platform/web-app/storage', { botUserId: echoId, method, params })).body
       .result;
-  expect(await store('saveStorageValue', { key: 'a', value: '1' })).toBe(true);
-  expect(await store('getStorageValues', { keys: ['a', 'b'] })).toEqual({ a: '1', b: '' });
-  expect(await store('getStorageKeys', {}, await signIn(server))).toEqual([]);
-  await store('deleteStorageValues', { keys: ['a'] });
-  expect(await store('getStorageKeys', {})).toEqual([]);
+  expect(await callStorage('saveStorageValue', { key: 'a', value: '1' })).toBe(true);
+  expect(await callStorage('getStorageValues', { keys: ['a', 'b'] })).toEqual({ a: '1', b: '' });
+  expect(await callStorage('getStorageKeys', {}, await signIn(server))).toEqual([]);
+  await callStorage('deleteStorageValues', { keys: ['a'] });
+  expect(await callStorage('getStorageKeys', {})).toEqual([]);
 });
 
 test('a bot that is not public can be used by members of its spaces, who are notified', async () => {

@@ -168,7 +168,7 @@ export const callEvents: ClientEvents = {
 
 /** Ends unanswered and abandoned calls, and sends reconnecting devices what they missed. */
 export function startCallMonitoring(core: Core) {
-  core.directory.deviceConnected = (userId, deviceId) => {
+  core.directory.onDeviceConnected = (userId, deviceId) => {
     for (const { event, payload } of pendingEvents(core).get(deviceId) ?? []) {
       core.events.sendToDevice(deviceId, event, payload);
     }

@@ -152,7 +152,7 @@ export function bumpInboxRevision(core: Core, chat: Pick<Chat, 'id' | 'kind'>, u
     ...values,
   );
   const notifiedIds = userId ? [userId] : listConnectedMembers(core, chat.id).map((member) => member.userId);
-  for (const id of notifiedIds) core.events.inboxChanged(id);
+  for (const id of notifiedIds) core.events.sendInboxChanged(id);
 }
 
 export function getInboxRevision(core: Core, userId: string) {

@@ -192,7 +192,7 @@ function notifyNewMessage(core: Core, chat: Chat, message: StoredMessage, isCoun
   if (!isCounted) return;
   for (const { userId, unreadCount } of members) {
     if (userId === message.senderId) continue;
-    core.events.unreadChanged(userId, chat.id, unreadCount);
+    core.events.sendUnreadCount(userId, chat.id, unreadCount);
   }
 }
 
@@ -310,7 +310,7 @@ export function deleteMessages(core: Core, chat: Chat, messages: Deletable[], { 
   // Also if `isSilent`: the last count a device receives must be correct.
   if (changedUserIds.size > 0) {
     for (const { userId, unreadCount } of listConnectedMembers(core, chat.id)) {
-      if (changedUserIds.has(userId)) core.events.unreadChanged(userId, chat.id, unreadCount);
+      if (changedUserIds.has(userId)) core.events.sendUnreadCount(userId, chat.id, unreadCount);
     }
   }
   if (!isSilent) {

@@ -67,8 +67,8 @@ export function registerDirectory(core: Core) {
     sendNotice: (userId, payload) => {
       notify(core, userId, LEGACY_SPACE_ID, payload);
     },
-    accountCreated: (userId) => joinGlobalSpace(core, userId),
-    accountDeleted: (userId) => deleteAccountData(core, userId),
+    onAccountCreated: (userId) => joinGlobalSpace(core, userId),
+    onAccountDeleted: (userId) => deleteAccountData(core, userId),
     isChannelName: (username) =>
       !!db.one(
         `SELECT 1 FROM conversations WHERE lower(channelUsername) = lower(?) AND channelUsername IS NOT NULL`,

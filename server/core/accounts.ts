@@ -162,7 +162,7 @@ export function createAccount(core: Core, fields: NewAccount): Account {
       `INSERT INTO accounts (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`,
       ...columns.map((name) => account[name]),
     );
-    core.directory.accountCreated(account.id);
+    core.directory.onAccountCreated(account.id);
   });
   return account;
 }

@@ -130,5 +130,5 @@ export function requestKey(core: Core, conversationId: string, requestingDeviceI
   const holders = others.filter((id) => holderIds.has(id));
   // A device without an envelope may have the key from its owner's backup.
   const recipients = holders.some((id) => core.events.isDeviceConnected(id)) ? holders : others;
-  core.events.keyNeeded(recipients, conversationId, requestingDeviceId);
+  core.events.sendKeyNeeded(recipients, conversationId, requestingDeviceId);
 }

@@ -26,12 +26,12 @@ export interface Directory {
   /** Adds a notice to the user's notices chat in the global space. */
   sendNotice(userId: string, payload: { type: string; message?: string; [field: string]: unknown }): void;
   /** Sets up a new account: global space, notices chat, privacy settings. */
-  accountCreated(userId: string): void;
-  accountDeleted(userId: string): void;
+  onAccountCreated(userId: string): void;
+  onAccountDeleted(userId: string): void;
   /** Whether a channel uses this name. Users and channels share one link format. */
   isChannelName(username: string): boolean;
-  /** Called whenever a device connects or reconnects. Delivers what is waiting for it. */
-  deviceConnected(userId: string, deviceId: string): void;
+  /** Delivers what is waiting for a device. Called whenever it connects or reconnects. */
+  onDeviceConnected(userId: string, deviceId: string): void;
 }
 
 export function createDirectory(): Directory {
@@ -45,9 +45,9 @@ export function createDirectory(): Directory {
     presenceAudienceIds: () => [],
     knownPresenceIds: () => [],
     sendNotice: () => {},
-    accountCreated: () => {},
-    accountDeleted: () => {},
+    onAccountCreated: () => {},
+    onAccountDeleted: () => {},
     isChannelName: () => false,
-    deviceConnected: () => {},
+    onDeviceConnected: () => {},
   };
 }

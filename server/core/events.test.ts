@@ -71,7 +71,7 @@ test('events do not pile up under constant load', () => {
 
 test('the last unread count sent is the newest, even if responses are sent out of order', () => {
   const { events, emit } = openEvents();
-  const requests = [1, 2, 3].map((count) => events.hold(() => events.unreadChanged('anna', 'chat', count)));
+  const requests = [1, 2, 3].map((count) => events.hold(() => events.sendUnreadCount('anna', 'chat', count)));
   for (const { release } of [requests[0]!, requests[2]!, requests[1]!]) release();
   vi.runAllTimers();
   vi.advanceTimersByTime(1000);

@@ -6,8 +6,8 @@
  *   core.events.sendToAccounts(memberIds, 'message.new', { conversationId, message });
  *   core.events.sendToAccount(userId, 'conversation.cleared', { conversationId }, { exceptDeviceId });
  *   core.events.sendToDevice(deviceId, 'conversation.e2e_updated', { conversationId });
- *   core.events.unreadChanged(userId, conversationId, unreadCount);
- *   core.events.inboxChanged(userId);   // the last event of a change
+ *   core.events.sendUnreadCount(userId, conversationId, unreadCount);
+ *   core.events.sendInboxChanged(userId);   // the last event of a change
  *
  * Events with a `conversationId` or `spaceId` in their payload skip devices that hide that space. realtime.ts
  * manages the connections.
@@ -91,7 +91,7 @@ export class Events {
     this.#send(event, payload, ({ deviceId }) => deviceId !== null && receivers.has(deviceId));
   }
 
-  unreadChanged(userId: string, conversationId: string, unreadCount: number) {
+  sendUnreadCount(userId: string, conversationId: string, unreadCount: number) {
     const send = () => this.sendToAccount(userId, 'unread_count_changed', { conversationId, unreadCount });
     // The later of two concurrent requests may be answered first. `order` keeps its count from being replaced
     // by the older one.
@@ -99,19 +99,19 @@ export class Events {
     this.#sendAfterResponse(() => this.#throttle(`${userId} ${conversationId}`, send, order));
   }
 
-  inboxChanged(userId: string) {
+  sendInboxChanged(userId: string) {
     const send = () => this.sendToAccount(userId, 'inbox.changed', {});
     // Queued a second time, so that it follows all other events of the same change.
     this.#sendAfterResponse(() => this.#queue(() => this.#throttle(userId, send)));
   }
 
-  typingChanged(userIds: string[], typing: { conversationId: string; userId: string; isTyping: boolean }) {
+  sendTyping(userIds: string[], typing: { conversationId: string; userId: string; isTyping: boolean }) {
     const send = () => this.sendToAccounts(userIds, 'typing.update', typing);
     this.#sendAfterResponse(() => this.#throttle(`typing ${typing.userId} ${typing.conversationId}`, send));
   }
 
   /** `requestingDeviceId` needs the key. Requests of different devices are throttled separately. */
-  keyNeeded(deviceIds: string[], conversationId: string, requestingDeviceId = '') {
+  sendKeyNeeded(deviceIds: string[], conversationId: string, requestingDeviceId = '') {
     const send = () => this.sendToDevices(deviceIds, 'conversation.e2e_key_needed', { conversationId });
     this.#sendAfterResponse(() => this.#throttle(`key ${conversationId} ${requestingDeviceId}`, send));
   }

@@ -74,21 +74,21 @@ const typingChats = perServer(() => new Map<string, Set<string>>());
 /** Returns false if the user may not write there. */
 export function startTyping(core: Core, userId: string, conversationId: string) {
   if (!core.directory.canWrite(conversationId, userId)) return false;
-  const chats = typingChats(core).get(userId) ?? new Set<string>();
-  typingChats(core).set(userId, chats.add(conversationId));
+  const chatIds = typingChats(core).get(userId) ?? new Set<string>();
+  typingChats(core).set(userId, chatIds.add(conversationId));
   notifyTyping(core, userId, conversationId, true);
   return true;
 }
 
 /** Stops typing in one chat, or in all. */
 export function stopTyping(core: Core, userId: string, conversationId?: string) {
-  const chats = typingChats(core).get(userId);
-  for (const id of conversationId ? [conversationId] : (chats ?? [])) {
-    if (chats?.delete(id)) notifyTyping(core, userId, id, false);
+  const chatIds = typingChats(core).get(userId);
+  for (const id of conversationId ? [conversationId] : (chatIds ?? [])) {
+    if (chatIds?.delete(id)) notifyTyping(core, userId, id, false);
   }
 }
 
 function notifyTyping(core: Core, userId: string, conversationId: string, isTyping: boolean) {
   const others = core.directory.memberIds(conversationId).filter((id) => id !== userId);
-  core.events.typingChanged(others, { conversationId, userId, isTyping });
+  core.events.sendTyping(others, { conversationId, userId, isTyping });
 }

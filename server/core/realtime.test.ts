@@ -150,8 +150,8 @@ test('events of a request follow its response, and "inbox.changed" comes last an
   const order: string[] = [];
   const { events } = server.core;
   const { result, release } = events.hold(async () => {
-    events.inboxChanged(anna.id);
-    events.inboxChanged(anna.id);
+    events.sendInboxChanged(anna.id);
+    events.sendInboxChanged(anna.id);
     events.sendToAccount(anna.id, 'message.new', {});
     order.push('handled');
   });

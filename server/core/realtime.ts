@@ -56,7 +56,7 @@ export function openRealtime(
       handleClientEvents(core, socket, { ...PRESENCE_EVENTS, ...clientEvents });
       startPresence(core, socket, connection);
     }
-    if (connection.deviceId) core.directory.deviceConnected(connection.userId, connection.deviceId);
+    if (connection.deviceId) core.directory.onDeviceConnected(connection.userId, connection.deviceId);
   });
   // A suspended tab keeps its connection but sends no heartbeats.
   core.clock.every(10_000, () => {
