@@ -100,7 +100,7 @@ async function register(
   return { deviceId: device.id, isNewRegistration: true };
 }
 
-/** The description shown in the user's device list. */
+/** Returns the description shown in the user's device list. */
 function describeDevice() {
   const shell = getDesktopShell();
   const appVersion = shell?.appVersion || deviceInfo.appVersion || undefined;

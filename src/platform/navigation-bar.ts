@@ -1,6 +1,9 @@
 import { addVisibilityListener, NavigationBar } from 'expo-navigation-bar';
 
-/** The system's bar at the bottom of the screen. Hiding it twice has no effect: show it in between. */
+/**
+ * Hides or shows the system's bar at the bottom of the screen. Hiding it twice has no effect: show it in
+ * between.
+ */
 export const setNavigationBarHidden = (isHidden: boolean) => NavigationBar.setHidden(isHidden);
 
 /** Uses light buttons on dark backgrounds. */

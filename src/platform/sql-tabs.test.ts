@@ -43,10 +43,10 @@ beforeAll(async () => {
 
 const never = () => new Promise<never>(() => {});
 
-/** A tab that can be closed completely at any moment. */
+/** Opens a tab that can be closed completely at any moment. */
 function openTab() {
   let isClosed = false;
-  let shouldCloseNext = false;
+  let closesAfterNextRequest = false;
   const ownChannels: BroadcastChannel[] = [];
   channels = ownChannels;
   const { promise: becameKeeper, resolve: handleKeeper } = Promise.withResolvers<void>();
@@ -55,7 +55,7 @@ function openTab() {
   >[0]);
 
   async function close() {
-    shouldCloseNext = false;
+    closesAfterNextRequest = false;
     isClosed = true;
     for (const channel of ownChannels) channel.close();
     const { held = [] } = await navigator.locks.query();
@@ -65,7 +65,7 @@ function openTab() {
   const sendRequest = shareAmongTabs(async (...args) => {
     if (isClosed) return never();
     const result = await handleRequest(...args);
-    if (shouldCloseNext) await close();
+    if (closesAfterNextRequest) await close();
     return isClosed ? never() : result;
   }, handleKeeper);
   return {
@@ -75,7 +75,7 @@ function openTab() {
     becameKeeper,
     /** Closes the tab after it has executed its next request, but before it responds. */
     closeBeforeResponse() {
-      shouldCloseNext = true;
+      closesAfterNextRequest = true;
     },
   };
 }

@@ -46,7 +46,7 @@ export const unsentReadMarkCondition = (
 ) => `EXISTS (SELECT 1 FROM own_read_marks AS mark
   WHERE mark.conversationId = ${conversationId} AND mark.sequence > mark.toldSequence)`;
 
-/** `column = excluded.column` for each column. */
+/** Returns `column = excluded.column` for each column. */
 export function overwriteColumns(columns: readonly string[]): string {
   return columns.map((column) => `${column} = excluded.${column}`).join(', ');
 }

@@ -267,10 +267,9 @@ export const useCallsStore = createAccountStore<CallsState>(
   },
 );
 
-/** The space of these chats was hidden on this device, or left. */
-onChatsRemoved((chats) => {
+onChatsRemoved((chatIds) => {
   useCallsStore.setState(({ calls }) => ({
-    calls: calls.filter(({ conversationId }) => !chats.has(conversationId)),
+    calls: calls.filter(({ conversationId }) => !chatIds.has(conversationId)),
   }));
   void useCallsStore.getState().reload();
 });

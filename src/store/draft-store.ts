@@ -41,7 +41,7 @@ export const onDraftCleared = clearedListeners.on;
 export const draftKeyFor = (conversationId: string, topicId: string | null | undefined) =>
   topicId ? `${conversationId}/${topicId}` : conversationId;
 
-/** The key of drafts for scheduled messages, which the chat does not show. */
+/** Returns the key of drafts for scheduled messages, which the chat does not show. */
 export const scheduledDraftKeyFor = (conversationId: string, topicId?: string | null) =>
   draftKeyFor(`later:${conversationId}`, topicId);
 

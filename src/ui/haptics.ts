@@ -8,12 +8,12 @@ import {
   selection,
 } from '@/platform/haptics';
 
-/** Light feedback for a tap or a minor event. */
+/** Gives light feedback for a tap or a minor event. */
 export function hapticTap() {
   clockTick();
 }
 
-/** Feedback for a long press that has opened something. */
+/** Gives feedback for a long press that has opened something. */
 export function hapticLongPress() {
   keyboardTap();
 }
@@ -21,7 +21,9 @@ export function hapticLongPress() {
 const IMPACTS: readonly string[] = ['light', 'medium', 'heavy', 'rigid', 'soft'];
 const NOTIFICATIONS: readonly string[] = ['success', 'warning', 'error'];
 
-/** Feedback requested by a mini app. Unknown styles use the mildest one, unknown kinds do nothing. */
+/**
+ * Gives the feedback that a mini app requested. Unknown styles use the mildest one, unknown kinds do nothing.
+ */
 export function hapticMiniApp(kind: string, style: string) {
   if (kind === 'impact') impact(IMPACTS.includes(style) ? (style as ImpactStyle) : 'light');
   else if (kind === 'notification') notify(NOTIFICATIONS.includes(style) ? (style as NotifyType) : 'success');

@@ -22,13 +22,13 @@ export function rightClick(
   return {};
 }
 
-/** Returns the props that report a press as soon as it starts, before it is known whether it counts. */
+/** Returns the props that report a press as soon as it starts, even if it does not become a click. */
 export function pressStartProps(handler: () => void): Partial<PressableProps> {
   return { onPressIn: handler };
 }
 
 /**
- * For a layer that covers part of a wide window: a press in the other part closes it, and still has its usual
- * effect there.
+ * Closes a layer that covers part of a wide window when the user presses outside it. The press still has its
+ * usual effect there.
  */
 export function useDismissOnOutsidePress(_onClose: (() => void) | null) {}

@@ -13,7 +13,7 @@ import { useViewHeight } from './view-height';
 
 export type ScrollAwayHeader = ReturnType<typeof useScrollAwayHeader>;
 
-/** A band over a list: its search row scrolls away with the first rows, what is below that stays. */
+/** Moves a band over a list: its search row scrolls away with the first rows, what is below that stays. */
 export function useScrollAwayHeader() {
   const scrollY = useSharedValue(0);
   const searchHeight = useSharedValue(0);

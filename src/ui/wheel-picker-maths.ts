@@ -8,7 +8,7 @@ export interface Wheel {
 }
 
 export const rowCount = ({ size, loop }: Wheel) => (loop ? COPIES * size : size);
-/** The first row of the middle copy. */
+/** Returns the first row of the middle copy. */
 export const baseRow = ({ size, loop }: Wheel) => (loop ? ((COPIES - 1) / 2) * size : 0);
 /** Returns the option of a row, even for rows before the first one. */
 export const optionAt = ({ size }: Wheel, row: number) => ((row % size) + size) % size;

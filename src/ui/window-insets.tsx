@@ -1,12 +1,12 @@
 import { createContext, type ReactNode, useContext } from 'react';
 import { type EdgeInsets, SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context';
 
-/** Insets of the whole window, for when the screens inside start lower. */
+/** Safe area of the whole window, while the screens inside have a larger one. */
 const WindowInsetsContext = createContext<EdgeInsets | null>(null);
 
 /**
- * Makes something across the top of the window count as part of the system's bar, for the screens inside and
- * the modal windows that they open.
+ * Adds a bar across the top of the window to the safe area of the screens inside, and of the modal windows that
+ * they open.
  */
 export function TopBarInset({ height, children }: { height: number; children: ReactNode }) {
   const insets = useSafeAreaInsets();
@@ -18,7 +18,7 @@ export function TopBarInset({ height, children }: { height: number; children: Re
   );
 }
 
-/** Restores the insets of the whole window, for the content across the top itself. */
+/** Restores the safe area of the whole window, for content above all screens. */
 export function WithoutTopBarInset({ children }: { children: ReactNode }) {
   const screen = useContext(SafeAreaInsetsContext);
   return (

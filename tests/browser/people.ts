@@ -95,7 +95,7 @@ export const goTo = (page: Page, path: string) =>
     dispatchEvent(new PopStateEvent('popstate'));
   }, path);
 
-/** The messages of the open chat. */
+/** Finds the messages of the open chat. */
 export const timeline = (page: Page) => page.getByRole('log');
 
 export const composer = (page: Page) => page.getByRole('textbox', { name: 'Сообщение' });

@@ -39,7 +39,7 @@ export async function request(
 /** Precedes the key itself in the format `spki`. */
 const ED25519_HEADER_BYTES = 12;
 
-/** The keys that a device publishes when it registers. */
+/** Creates the keys that a device publishes when it registers. */
 export function newDeviceKeys() {
   const { publicKey, privateKey } = generateKeyPairSync('ed25519');
   const signedPrekey = randomBytes(32);

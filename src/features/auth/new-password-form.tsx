@@ -19,7 +19,7 @@ const EMPTY: PasswordForm = { password: '', repeated: '', errors: {} };
 
 interface NewPasswordFormProps {
   email: string;
-  /** The e-mail confirmation has expired. */
+  /** Called when the email address has to be confirmed again; `text` says why. */
   onEmailExpired(text: string): void;
 }
 

@@ -28,7 +28,7 @@ interface RegistrationFormProps {
   progress: RegistrationProgress;
   email: string;
   onChange(part: Partial<RegistrationProgress>): void;
-  /** The address has to be confirmed again; `text` says why. */
+  /** Called when the email address has to be confirmed again; `text` says why. */
   onEmailExpired(text: string): void;
 }
 

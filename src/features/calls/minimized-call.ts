@@ -14,7 +14,7 @@ const isVideoFloating = (state: CallState): boolean =>
 /** Returns whether the minimised call is a floating window with video. */
 export const useVideoFloating = (): boolean => useCallStore(isVideoFloating);
 
-/** Height that the minimised call's bar takes at the top of every screen. */
+/** Returns the height that the minimised call's bar takes at the top of every screen. */
 export const useCallBarOffset = (): number =>
   useCallStore((state) =>
     state.minimized && state.phase !== 'idle' && !isVideoFloating(state) ? CALL_BAR_HEIGHT : 0,

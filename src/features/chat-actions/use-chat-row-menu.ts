@@ -10,7 +10,7 @@ type Chat = LocalConversationRecord;
 
 export type ChatRowMenu = ReturnType<typeof useChatRowMenu>;
 
-/** State of the chat row menu: the chat it is open for, and the dialog opened from it. */
+/** Tracks the chat whose row menu is open, and the dialog opened from it. */
 export function useChatRowMenu() {
   const [target, setTarget] = useState<{ chat: Chat; pageY: number } | null>(null);
   /** The target whose action is running. */

@@ -58,8 +58,8 @@ const rowHeight = () =>
   Math.ceil((NAME_LINE_HEIGHT + PREVIEW_LINES * PREVIEW_LINE_HEIGHT) * PixelRatio.getFontScale());
 
 /**
- * The `getItemLayout` of a chat list whose first row is `top` pixels down. Without it the list estimates the
- * positions of moved rows, and may render all of them.
+ * Creates the `getItemLayout` of a chat list whose first row is `top` pixels down. Without it the list estimates
+ * the positions of moved rows, and may render all of them.
  */
 export const createGetItemLayout = (top: number) => {
   const length = rowHeight() + SEPARATOR_HEIGHT;
@@ -226,8 +226,8 @@ function TopLine({ conversation: chat, searchHit, subtitleOverride }: ChatListIt
 }
 
 /**
- * Newest message of a recently opened chat, which the chat list may not have yet. System chats contain only
- * notices, never the user's own messages.
+ * Returns the newest message of a recently opened chat, which the chat list may not have yet. System chats
+ * contain only notices, never the user's own messages.
  */
 const useNewestMessage = ({ type, conversationId }: LocalConversationRecord) =>
   useMessageStore(({ byConversation }) =>

@@ -28,5 +28,5 @@ export function getVideoHeight(boxWidth: number, video: PixelSize, frameAspect?:
   return Math.round(Math.min(boxWidth / aspect, boxWidth * MAX_VIDEO_HEIGHT_RATIO));
 }
 
-/** Height of a document's card; one with an image is higher than one with an icon. */
+/** Returns the height of a document's card; one with an image is higher than one with an icon. */
 export const getDocumentHeight = ({ mime }: { mime: string }) => (/^(image|video)\//.test(mime) ? 84 : 72);

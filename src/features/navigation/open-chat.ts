@@ -124,8 +124,8 @@ function isSecondTap(conversationId: string, messageId: string | undefined): boo
 /** Recently prepared chats, oldest first: the chat screen renders their headers in its first frame. */
 const getPreparedDetails = perAccountAndMode(() => new Map<string, ConversationDetail>());
 
-onChatsRemoved((chats) => {
-  for (const conversationId of chats) getPreparedDetails().delete(conversationId);
+onChatsRemoved((chatIds) => {
+  for (const conversationId of chatIds) getPreparedDetails().delete(conversationId);
 });
 
 /**

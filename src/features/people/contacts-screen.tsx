@@ -139,7 +139,7 @@ function EmptyContacts() {
   );
 }
 
-/** One pane with all contacts, then one for each space except the global one. */
+/** Returns one pane with all contacts, then one for each space except the global one. */
 function usePanes() {
   const spaces = useSpacesStore((state) => state.spaces);
   const [selectedKey, select] = useState<string | null>(null);

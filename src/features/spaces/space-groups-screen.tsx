@@ -35,9 +35,9 @@ export function SpaceGroupsScreen() {
   const router = useRouter();
   const { bottom } = useSafeAreaInsets();
   const { spaceId, kind } = useLocalSearchParams<{ spaceId: string; kind?: string }>();
-  const isChannels = kind === 'channels';
-  const texts = isChannels ? CHANNEL_TEXTS : GROUP_TEXTS;
-  const { groups, isLoading, loadError, reload } = useSpaceGroups(spaceId, isChannels);
+  const showsChannels = kind === 'channels';
+  const texts = showsChannels ? CHANNEL_TEXTS : GROUP_TEXTS;
+  const { groups, isLoading, loadError, reload } = useSpaceGroups(spaceId, showsChannels);
   const leaveOrDelete = useLeaveOrDeleteGroup(reload);
   const { list, query, setQuery, isSearching, visibleCount, showMore } = useListSearch<SpaceGroup>();
   const foldedQuery = foldForSearch(query.trim());

@@ -3,7 +3,9 @@ import type { FlatList } from 'react-native';
 
 const PAGE_SIZE = 30;
 
-/** Search text of a long list, and how many rows are rendered. Each change scrolls back to the top. */
+/**
+ * Manages the search text of a long list, and how many rows are rendered. A new text scrolls back to the top.
+ */
 export function useListSearch<Row>() {
   const list = useRef<FlatList<Row>>(null);
   const [query, setQueryState] = useState('');

@@ -66,7 +66,7 @@ export const streamDownloadFile = (attachmentId: string) => attachmentPath(attac
 export const chunkFolder = (attachmentId: string) => attachmentPath(attachmentId, '.parts');
 export const chunkFile = (attachmentId: string, index: number) => `${chunkFolder(attachmentId)}/${index}`;
 export const uploadCacheFile = (transferId: string) => `${UPLOAD_FOLDER}/${transferId}.enc`;
-/** A copy of a picked file whose own URI is temporary. */
+/** Returns the path for a copy of a picked file whose own URI is temporary. */
 export const uploadSourceFile = (transferId: string) => `${UPLOAD_FOLDER}/${transferId}.source`;
 
 // Files on the device

@@ -88,8 +88,8 @@ export async function getPendingOutgoingByClientMessageId(
 export interface OutboxItem {
   message: PendingOutgoingMessage;
   chat: LocalConversationRecord | null;
-  /** The author of the message it replies to. */
-  repliedTo: string | null;
+  /** Author of the message it replies to. */
+  replyToSenderId: string | null;
 }
 
 /**
@@ -121,7 +121,7 @@ export async function readNextOutboxItem(
     ? {
         message: toPendingOutgoing(message),
         chat: chat ? toConversation(chat) : null,
-        repliedTo: repliedMessages.rows[0]?.senderId ?? null,
+        replyToSenderId: repliedMessages.rows[0]?.senderId ?? null,
       }
     : null;
 }

@@ -12,8 +12,8 @@ let folder: string;
 let person: Person;
 
 /**
- * State shared by the tabs of one browser. Each test has its own browser, as tabs of the previous test may
- * still be writing.
+ * Creates the state shared by the tabs of one browser. Each test has its own browser, as tabs of the previous
+ * test may still be writing.
  */
 const openBrowser = () => ({
   entries: new Map<string, string>(),

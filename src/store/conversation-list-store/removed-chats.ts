@@ -13,7 +13,7 @@ export const chatRemovals = createEventHub<{ chats: ReadonlySet<string> }>('vani
  * Listeners run when chats were removed from the device, usually along with their space; the set may be
  * empty. They discard whatever they show or store of these chats.
  */
-export const onChatsRemoved = (listener: (chats: ReadonlySet<string>) => void) =>
+export const onChatsRemoved = (listener: (chatIds: ReadonlySet<string>) => void) =>
   chatRemovals.on('chats', listener);
 
 /** Reports removed comments. No list contains them: they disappear with the chat of their post. */

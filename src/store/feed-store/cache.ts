@@ -58,12 +58,12 @@ function toCachedList({ items, nextCursor, hasMore }: FeedListState, savedAt: nu
 /** Fills a list that is still empty from the cache. Returns whether there is anything to show. */
 export async function showCached(key: string): Promise<boolean> {
   try {
-    const [json, meta, secret] = await rejectIfAccountChanged(
+    const [json, meta, secretChats] = await rejectIfAccountChanged(
       Promise.all([
         loadFeedCache(LIST_PREFIX + key),
         readMeta(),
         listLocalSecretConversations(),
-        removeRevealedSpaces(),
+        removeRevealedSpaces(), // must finish before any entry is displayed
       ]),
     );
     const cached = parseList(json);
@@ -76,8 +76,8 @@ export async function showCached(key: string): Promise<boolean> {
       titles: { ...meta.titles, ...titles },
     }));
     const { nextCursor, hasMore } = cached;
-    const hidden = new Set(secret.map(({ conversationId }) => conversationId));
-    const visibleItems = items.filter((item) => isVisibleItem(item) && !hidden.has(item.conversationId));
+    const secretIds = new Set(secretChats.map(({ conversationId }) => conversationId));
+    const visibleItems = items.filter((item) => isVisibleItem(item) && !secretIds.has(item.conversationId));
     setList(key, {
       ...getList(key),
       items: visibleItems,
@@ -138,15 +138,15 @@ async function writeCache(): Promise<void> {
   }
 }
 
-const getTimer = perAccountAndMode(
+const getPendingWrite = perAccountAndMode(
   () => ({ timer: undefined as ReturnType<typeof setTimeout> | undefined }),
   ({ timer }) => clearTimeout(timer),
 );
 
 function writeCacheDebounced() {
-  const pending = getTimer();
-  clearTimeout(pending.timer);
-  pending.timer = setTimeout(() => {
+  const pendingWrite = getPendingWrite();
+  clearTimeout(pendingWrite.timer);
+  pendingWrite.timer = setTimeout(() => {
     writeCache().catch((error) => log('writing the lists failed', { error: String(error) })); // the next change tries again
   }, CACHE_WRITE_DELAY_MS);
 }
@@ -169,11 +169,11 @@ export async function deleteCachedLists(): Promise<void> {
 }
 
 /** Deletes the cached entries of these chats; everything else stays for the next start. */
-export async function deleteCachedEntries(chats: ReadonlySet<string>): Promise<void> {
+export async function deleteCachedEntries(chatIds: ReadonlySet<string>): Promise<void> {
   const checkAccount = createAccountGuard();
   for (const { key, json } of await loadFeedCacheByPrefix(LIST_PREFIX)) {
     const list = parseList(json);
-    const items = list?.items.filter(({ conversationId }) => !chats.has(conversationId));
+    const items = list?.items.filter(({ conversationId }) => !chatIds.has(conversationId));
     if (!items || items.length === list?.items.length) continue;
     checkAccount();
     await saveFeedCache(key, JSON.stringify({ ...list, items }));

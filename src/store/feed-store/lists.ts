@@ -28,7 +28,7 @@ export interface LoadedPage {
   hasMore: boolean;
 }
 
-/** Where a page ends; null for the last one, which includes everything older. */
+/** Returns where a page ends: null for the last one, which includes everything older. */
 const endOf = ({ hasMore, nextCursor }: LoadedPage) => (hasMore ? nextCursor : null);
 
 const isOlder = (sequence: string, than: string) => compareSequences(sequence, than) < 0;

@@ -193,9 +193,9 @@ function removeItem(messageId: string): FeedChange {
 }
 
 /** Removes the entries of cleared chats, also from the lists stored on the device. */
-function removeCleared(chats: ReadonlySet<string>) {
-  updateFeedLists(filterItems(({ conversationId }) => !chats.has(conversationId)));
-  logFailure(deleteCachedEntries(chats));
+function removeCleared(chatIds: ReadonlySet<string>) {
+  updateFeedLists(filterItems(({ conversationId }) => !chatIds.has(conversationId)));
+  logFailure(deleteCachedEntries(chatIds));
 }
 
 const logFailure = (promise: Promise<unknown>) => {

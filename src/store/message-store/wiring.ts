@@ -118,7 +118,7 @@ export function wireMessageStore(): void {
       );
     }
   });
-  onChatsRemoved((chats) => chats.forEach((id) => void dismissNotificationsForConversation(id)));
+  onChatsRemoved((chatIds) => chatIds.forEach((id) => void dismissNotificationsForConversation(id)));
   // The notifications of a chat are hidden together with it, whether here or on another device.
   useConversationListStore.subscribe(({ secretIds }, { secretIds: before }) => {
     for (const id of secretIds) if (!before.has(id)) void dismissNotificationsForConversation(id);

@@ -44,7 +44,7 @@ export function paletteFor(
   return colorThemeById(colorTheme).palettes[scheme];
 }
 
-/** The current scheme and palette, for code outside components. */
+/** Returns the current scheme, for code outside components. */
 export function getScheme(): ThemeScheme {
   const { mode } = useThemeStore.getState();
   return mode === 'system' ? getSystemScheme() : mode;

@@ -13,7 +13,7 @@ export type VisibilityReport =
   /** The reader scrolled so fast between these messages that others between them were never rendered. */
   | { kind: 'passed'; numbers: number[]; tabs: string };
 
-/** The part of a message's text that identifies it. */
+/** Returns the part of a message's text that identifies it. */
 export const formatNumber = (number: number) => `№${number}.`;
 
 /** The interface in the page, for the code that runs the walk. */

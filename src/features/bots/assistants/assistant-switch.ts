@@ -2,7 +2,9 @@ import { useSecretariesStore } from '@/store/secretaries-store';
 import type { ActionMenuItem } from '@/ui/action-menu';
 import { openSecretaries, saveOrAlert, useSecretariesLoaded } from './assistant-chats';
 
-/** Menu item that pauses or resumes all assistants, or opens the settings to connect the first one. */
+/**
+ * Returns the menu item that pauses or resumes all assistants, or opens the settings to connect the first one.
+ */
 export function useAssistantSwitch(): ActionMenuItem {
   useSecretariesLoaded();
   const paused = useSecretariesStore((state) => state.paused);

@@ -15,7 +15,7 @@ import type { Point } from './use-measure-in-window';
 const MENU_WIDTH = 220;
 const MAX_TITLE_LENGTH = 64;
 
-/** Menu and dialogs for renaming or deleting a thread. The caller renders `element`. */
+/** Provides the menu and dialogs for renaming or deleting a thread. The caller renders `element`. */
 export function useBotThreadActions(
   { rename, remove }: Pick<BotThreads, 'rename' | 'remove'>,
   selectedThreadId: string | null,

@@ -23,7 +23,7 @@ function createSide(side: 'caller' | 'callee') {
   return { peer, connection: connections.at(-1)!, takeEvents };
 }
 
-/** A caller whose offer has been answered. */
+/** Creates a caller whose offer has been answered. */
 async function connectCaller() {
   const caller = createSide('caller');
   await caller.peer.createOffer();

@@ -17,12 +17,12 @@ export interface PeerConnectionCallbacks {
   onRemoteStream(stream: MediaStream): void;
   /** Called only for the first connection. */
   onConnected(): void;
-  /** The connection is lost. May be called again before it recovers. */
+  /** Called when the connection is lost, possibly several times before it recovers. */
   onReconnecting(): void;
-  /** The connection is back after `onReconnecting`. */
+  /** Called when the connection is back after `onReconnecting`. */
   onRecovered(): void;
   onFailed(): void;
-  /** A renegotiation offer, which must reach the other side. */
+  /** Called with a renegotiation offer, which must reach the other side. */
   onNegotiationOffer(sdp: string): void;
 }
 

@@ -8,7 +8,7 @@ const HEADSET = device('headset', 'headset');
 const WATCH = device('watch', 'watch');
 const GENERIC = device('generic');
 
-/** A phone with nothing connected, unless overridden. */
+/** Describes a phone with nothing connected, unless overridden. */
 const report = (change: Partial<AudioRouteReport> = {}): AudioRouteReport => ({
   available: ['EARPIECE', 'SPEAKER'],
   selected: 'EARPIECE',

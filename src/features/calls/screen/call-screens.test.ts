@@ -6,7 +6,7 @@ import {
   isVideoLayout,
   selectedBluetoothDevice,
 } from './call-selectors';
-import { formatCallStatus, formatCallTime, formatMinimizedCall, getPeerInitials } from './call-texts';
+import { formatCallStatus, formatCallTime, formatMinimizedCall, getAvatarLetters } from './call-texts';
 import { getCornerPosition, getNearestCorner } from './corners';
 
 afterEach(() => useCallStore.getState().reset());
@@ -60,7 +60,7 @@ test.each([
   ['🙂я', '🙂Я'],
   ['🇷🇺яна', '🇷🇺Я'],
 ])('the initials of "%s" are %s', (name, initials) => {
-  expect(getPeerInitials({ ...peer, name })).toBe(initials);
+  expect(getAvatarLetters({ ...peer, name })).toBe(initials);
 });
 
 test('only an active call uses the video layout', () => {

@@ -22,7 +22,7 @@ export const AUDIO_ROUTES: Record<AudioRoute, { label: string; icon: GlyphName }
   BLUETOOTH: { label: 'Bluetooth', icon: 'bluetooth' },
 };
 
-/** Formats a duration as "02:05"; an hour is "60:00". `now` may be older than the connection. */
+/** Formats the duration of a call as "02:05"; an hour is "60:00". `now` may be earlier than `connectedAt`. */
 export function formatCallTime(connectedAt: number, now: number): string {
   const seconds = Math.max(0, Math.floor((now - connectedAt) / 1000));
   const pad = (value: number) => String(value).padStart(2, '0');
@@ -64,6 +64,6 @@ export function formatMinimizedCall(
   return `${peer?.name || 'Вернуться к звонку'} · ${time}`;
 }
 
-/** Returns the first two letters of the name, not the initials of its words. */
-export const getPeerInitials = (peer: CallPeer | null): string =>
+/** Returns the first two letters of the name, shown when there is no photo. */
+export const getAvatarLetters = (peer: CallPeer | null): string =>
   firstGraphemes(peer?.name.trim() || '?', 2).toUpperCase();

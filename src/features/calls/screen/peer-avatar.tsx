@@ -3,18 +3,18 @@ import { StyleSheet, Text, View } from 'react-native';
 import { safeImageUri } from '@/model/safe-image-uri';
 import { useCallStore } from '@/store/call-store';
 import { CALL_RED } from './call-button-colors';
-import { getPeerInitials } from './call-texts';
+import { getAvatarLetters } from './call-texts';
 
 /** The other person's avatar or initials, filling the parent. Screen readers read the name elsewhere. */
 export function PeerAvatar({ fontSize }: { fontSize: number }) {
   const uri = useCallStore((state) => safeImageUri(state.peer?.avatarUri));
-  const initials = useCallStore((state) => getPeerInitials(state.peer));
+  const letters = useCallStore((state) => getAvatarLetters(state.peer));
   if (uri)
     return <Image source={uri} style={StyleSheet.absoluteFill} contentFit="cover" accessible={false} />;
   return (
     <View style={styles.disc} aria-hidden importantForAccessibility="no-hide-descendants">
       <Text style={[styles.initials, { fontSize }]} allowFontScaling={false}>
-        {initials}
+        {letters}
       </Text>
     </View>
   );

@@ -47,11 +47,11 @@ export interface SearchResultsProps {
   onOpenChat(chat: LocalConversationRecord, messageId?: string): void;
   onOpenPerson(user: UserSummary, spaceId?: string | null): void;
   onLongPressRow(chat: LocalConversationRecord, pageY: number): void;
-  /** The page of the typed handle was opened. */
+  /** Called when the page of the typed handle was opened. */
   onHandleOpened(): void;
-  /** The user joined a group. */
+  /** Called when the user has joined a group. */
   onJoined(): void;
-  /** The typed text was the phrase of the hidden folder. */
+  /** Called when the typed text was the phrase of the hidden folder. */
   onHiddenChatsRevealed(): void;
 }
 

@@ -18,9 +18,9 @@ export interface RichTextInputProps {
   /** Something covers the field, so the Tab key skips it. */
   isCovered?: boolean;
   onFocusChange(focused: boolean): void;
-  /** A shortcut or a system menu requested a format. */
+  /** Called when a shortcut or a system menu requests a format. */
   onFormat(action: FormatAction): void;
-  /** The send key of a keyboard was pressed. */
+  /** Called when the send key of a keyboard is pressed. */
   onSubmit(): void;
   /** Browsers only. */
   onPasteFiles(files: File[]): void;

@@ -23,9 +23,9 @@ export interface KeyboardSpaceProps {
   isKeyboardReplaced?: boolean;
   /** The panel extends up to the chat header. */
   isExpanded: boolean;
-  /** The system closed the keyboard while the input was in use. */
+  /** Called when the system closes the keyboard while the input is in use. */
   onKeyboardHidden(): void;
-  /** The user returned to the app. */
+  /** Called when the user returns to the app. */
   onReturn(): void;
   /** The emoji panel. */
   children: ReactNode;

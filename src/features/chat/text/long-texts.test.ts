@@ -15,7 +15,7 @@ import { splitTextTokens } from './text-tokens';
 const LENGTH = 100_000;
 const repeat = (piece: string) => piece.repeat(Math.ceil(LENGTH / piece.length));
 
-/** Hostile texts: a careless parser searches for an end from each position where something seems to start. */
+/** Hostile texts: from each opening mark, a careless parser searches the whole rest for the closing one. */
 const TEXTS: [name: string, text: string][] = [
   ...['a', '.', '@', ' ', '1 ', '(', '\n', '- a\n', '☐ a\n', '"', '`', '*a', '\\', '\\[', 'a@a.', '#', '😀'],
   ...['[', '[a](', '<!--', '```\n', '```\na\n```\n', ' (https://a)', '\u2063\u200B'],

@@ -6,7 +6,10 @@ import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { topicKeyOf } from '@/store/group-topics-store';
 import { MAIN_THREAD_KEY, type ThreadReadMarks, wasSeen } from '@/store/thread-read-store';
 
+/** All rows are in the order of the timeline: newest first. */
+
 const timeOf = ({ createdAt }: MessageRow) => Date.parse(createdAt) || 0;
+
 export const threadKeyOf = ({ threadId }: MessageRow, topics: readonly ChatThread[]): string =>
   topicKeyOf(threadId, topics) ?? MAIN_THREAD_KEY;
 
@@ -57,7 +60,7 @@ export function getInitialReadPosition(
   { unreadAnchorSequence, unreadCount }: Pick<ConversationTimeline, 'unreadAnchorSequence' | 'unreadCount'>,
 ): bigint {
   if (unreadAnchorSequence) return BigInt(unreadAnchorSequence) - 1n;
-  const newestRead = rows.filter(isFromOthers)[unreadCount]; // the unread ones come first
+  const newestRead = rows.filter(isFromOthers)[unreadCount]; // follows the unread ones
   return BigInt(newestRead?.sequence ?? 0);
 }
 

@@ -5,9 +5,12 @@ import { stableKey } from '../rows/stable-key';
 import { newestSequence } from '../rows/visible-rows';
 
 export interface ArrivalHandlers {
-  /** The user has just written this on this device. */
+  /** Called when the user has just sent a message on this device. */
   onSent(): void;
-  /** New to the chat, newest first. The user's own come from another of their devices. */
+  /**
+   * Called with messages that are new to the chat, newest first. The user's own come from another of their
+   * devices.
+   */
   onArrival(arrived: MessageRow[]): void;
 }
 

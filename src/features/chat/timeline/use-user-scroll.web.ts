@@ -13,7 +13,7 @@ interface UserScrollEvents {
   onTouch(): void;
   /** Called for each step by which the user scrolls the list. */
   onScroll(): void;
-  /** The user has let go, and the list has come to rest. */
+  /** Called when the user has let go and the list has come to rest. */
   onEnd(): void;
 }
 

@@ -26,11 +26,11 @@ export function useLeaveClosedComments(areClosed: boolean, origin: ChatOrigin) {
 
   useEffect(
     () =>
-      onChatsRemoved((chats) => {
+      onChatsRemoved((chatIds) => {
         const parent = getParentPost(view.store.getState());
-        if (!parent || !chats.has(parent.chatId)) return;
+        if (!parent || !chatIds.has(parent.chatId)) return;
         toast(CLOSED);
-        if (!chats.has(view.chatId)) notifyCommentsRemoved(view.chatId);
+        if (!chatIds.has(view.chatId)) notifyCommentsRemoved(view.chatId);
       }),
     [view],
   );

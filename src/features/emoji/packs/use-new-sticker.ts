@@ -18,7 +18,7 @@ const STICKER_SIZE = 512;
 
 const getDefaultTarget = () => useStickersStore.getState().packs.find(({ isOwn }) => isOwn)?.id ?? NEW_PACK;
 
-/** The image, emoji and pack of a sticker being created. */
+/** Manages the image, emoji and pack of a sticker that is being created. */
 export function useNewSticker() {
   const goBack = useGoBackIfFocused();
   const [image, setImage] = useState<string | null>(null);

@@ -95,7 +95,10 @@ export function EmojiTab(props: EmojiTabProps) {
   );
 }
 
-/** The frequent emoji when the tab opened, so that picking one does not move others under the finger. */
+/**
+ * Returns the emoji that were frequent when the tab opened, so that picking one does not move others under the
+ * finger.
+ */
 function useFrequentEmojis(): string[] {
   const [emojis, setEmojis] = useState<string[]>([]);
   useEffect(() => {

@@ -120,7 +120,7 @@ interface Selection {
 
 type Field = ReturnType<typeof useComposerInput>;
 
-/** State of the text field: its text and caret, and suggestions for an "@" mention. */
+/** Manages the text field: its text and caret, and suggestions for an "@" mention. */
 function useComposerInput(
   draftKey: string,
   text: string,

@@ -24,7 +24,7 @@ const getFullArea = ({ width, height }: EditState): ImageArea => ({ x: 0, y: 0, 
 
 export type ImageEditSession = ReturnType<typeof createImageEditSession>;
 
-/** One image in the editor, from loading it to the finished file. */
+/** Manages one image in the editor, from loading it to the finished file. */
 export function createImageEditSession(sourceUri: string) {
   const store = createStore<EditingState>()(() => ({
     history: [],

@@ -19,7 +19,7 @@ const ASSUMED_SIZE = { width: 1080, height: 1440 };
 
 export type PhotoReviewSession = ReturnType<typeof createPhotoReviewSession>;
 
-/** Review of a photo just taken. Filters and edits add up. */
+/** Manages the review of a photo that was just taken. Filters and edits add up. */
 export function createPhotoReviewSession(uri: string) {
   const store = createStore<ReviewState>()(() => ({ image: null, ...UNFILTERED }));
   const { setState: set, getState: get } = store;

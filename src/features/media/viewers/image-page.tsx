@@ -26,7 +26,7 @@ interface ImagePageProps {
   isRequested: boolean;
   isCurrent: boolean;
   motion: ViewerMotion;
-  /** The page can be shown, either with its image or with a message instead. */
+  /** Called when the page can be shown, either with its image or with a message instead. */
   onReady(): void;
   /** Called for a tap on one of the page's own buttons, which the gestures also receive. */
   onPress(): void;

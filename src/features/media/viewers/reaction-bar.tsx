@@ -32,9 +32,9 @@ interface MediaViewerReactionBarProps {
   onClose(): void;
   /** Shown beside the quoted message. */
   thumbnailUri?: string;
-  /** A reply is being written or recorded, so the bar must stay visible. */
+  /** Called when the user starts or stops composing a reply. Until they stop, the bar must stay visible. */
   onComposing?(isComposing: boolean): void;
-  /** There is an unsent reply, which would be lost with the viewer. */
+  /** Called when there is an unsent reply, which would be lost with the viewer, or no longer. */
   onUnsentReplyChange(hasUnsentReply: boolean): void;
 }
 

@@ -9,7 +9,7 @@ import { createVoiceRecording, type VoiceMessage } from '../recording/voice-reco
 
 const MAX_LINES = 6;
 
-/** A reply written or recorded in a viewer. It is kept while the user browses the images. */
+/** Manages the reply written or recorded in a viewer. It is kept while the user browses the images. */
 export function useReply(actions: MediaViewerActions, onClose: () => void) {
   const [text, setText] = useState('');
   const [isFocused, setFocused] = useState(false);

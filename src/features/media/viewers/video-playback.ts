@@ -19,7 +19,7 @@ export interface PlaybackState {
 
 export type VideoPlayback = ReturnType<typeof createVideoPlayback>;
 
-/** Playback state and controls of a viewer, which also work before there is a player. */
+/** Creates the playback state and controls of a viewer, which also work before there is a player. */
 export function createVideoPlayback(initialDuration: number) {
   const store = createStore<PlaybackState>()(() => ({
     isPlaying: false,

@@ -45,7 +45,7 @@ export async function resolveSendContext(
 }
 
 async function encryptAndPost(
-  { message: record, repliedTo }: OutboxItem,
+  { message: record, replyToSenderId }: OutboxItem,
   device: Promise<DeviceRegistration>,
   context: ConversationContext,
   text: string,
@@ -63,7 +63,7 @@ async function encryptAndPost(
       keyVersion: activeKeyVersion,
       plaintext: text,
       senderId: senderId ?? undefined,
-      replyToSenderId: repliedTo,
+      replyToSenderId,
     });
     checkSignIn(); // must not be sent with the next user's token
     const needsKeyVersion = (envelope.cryptoFormat as string) === 'GROUP_SENDERKEY_V1';

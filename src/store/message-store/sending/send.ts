@@ -157,9 +157,9 @@ export async function sendMessage(
 /** Returns what is needed to send a message, or null if the database has to be queried. */
 function outboxItemOf(message: PendingOutgoingMessage): OutboxItem | null {
   const { conversationId, replyToMessageId } = message;
-  if (!replyToMessageId) return { message, chat: null, repliedTo: null };
+  if (!replyToMessageId) return { message, chat: null, replyToSenderId: null };
   const original = rowsOf(conversationId).find((row) => row.messageId === replyToMessageId);
-  return original ? { message, chat: null, repliedTo: original.senderId } : null;
+  return original ? { message, chat: null, replyToSenderId: original.senderId } : null;
 }
 
 /** Messages whose uploads this process starts itself. */

@@ -1,6 +1,6 @@
 import { getPalette } from '@/ui/theme/use-theme';
 
-/** The active theme's colours, under the names that pages use. */
+/** Returns the active theme's colours, under the names that pages use. */
 export function miniAppThemeParams(): Record<string, string> {
   const colors = getPalette();
   return {
