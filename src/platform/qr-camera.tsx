@@ -5,18 +5,18 @@ import type { QrCameraProps } from './qr-camera-props';
 /** Displays the back camera and reports the text of every QR code in view. */
 export function QrCamera({ style, onAccessChange, onRead }: QrCameraProps) {
   const [permission, request] = useCameraPermissions();
-  const granted = permission?.granted ?? false;
+  const isGranted = permission?.granted ?? false;
   const isKnown = permission !== null;
 
-  useEffect(() => onAccessChange(granted), [granted, onAccessChange]);
+  useEffect(() => onAccessChange(isGranted), [isGranted, onAccessChange]);
   const requestAccess = useEffectEvent(() => {
-    if (!granted) void request();
+    if (!isGranted) void request();
   });
   useEffect(() => {
     if (isKnown) requestAccess(); // only once: after a second refusal, the system no longer asks
   }, [isKnown]);
 
-  if (!granted) return null;
+  if (!isGranted) return null;
   return (
     <CameraView
       style={style}

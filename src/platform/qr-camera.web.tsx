@@ -15,7 +15,7 @@ export function QrCamera({ style, onAccessChange, onRead }: QrCameraProps) {
 
   useEffect(() => {
     let stream: MediaStream | null = null;
-    let closed = false;
+    let isClosed = false;
     const canvas = document.createElement('canvas');
 
     const open = async () => {
@@ -24,7 +24,7 @@ export function QrCamera({ style, onAccessChange, onRead }: QrCameraProps) {
       } catch {
         return reportAccess(false);
       }
-      if (closed || !video.current) return stop(stream);
+      if (isClosed || !video.current) return stop(stream);
       video.current.srcObject = stream;
       await video.current.play().catch(() => {});
       reportAccess(true);
@@ -32,7 +32,7 @@ export function QrCamera({ style, onAccessChange, onRead }: QrCameraProps) {
     const scan = async () => {
       // Large, and not needed before the camera is running.
       const { default: jsQR } = await import('jsqr');
-      if (closed || !video.current) return;
+      if (isClosed || !video.current) return;
       const frame = captureFrame(video.current, canvas);
       const text = frame && jsQR(frame.data, frame.width, frame.height, DARK_ON_LIGHT)?.data;
       if (text) reportText(text);
@@ -40,7 +40,7 @@ export function QrCamera({ style, onAccessChange, onRead }: QrCameraProps) {
     void open();
     const timer = setInterval(() => void scan().catch(() => {}), SCAN_INTERVAL_MS); // the next attempt follows soon
     return () => {
-      closed = true;
+      isClosed = true;
       clearInterval(timer);
       stop(stream);
     };

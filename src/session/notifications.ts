@@ -303,9 +303,9 @@ export function setActiveConversation(conversationId: string | null) {
 }
 
 function reportForeground(retries = 0) {
-  const active = getAppState() === 'active';
-  const accepted = nativePush.setAppForeground(active);
-  if (!active) return;
+  const isActive = getAppState() === 'active';
+  const accepted = nativePush.setAppForeground(isActive);
+  if (!isActive) return;
   if (accepted) {
     if (activeConversationId) void dismissNotificationsForConversation(activeConversationId);
   } else if (retries < FOREGROUND_RETRIES) {

@@ -84,15 +84,15 @@ function LockedScreens() {
   const styles = useStyles();
   const session = useAuthStore((state) => state.status);
   const { locked, isRead, decoyMode } = useAppLockStore();
-  const signedIn = session === 'authenticated';
-  const isLocked = signedIn && locked;
+  const isSignedIn = session === 'authenticated';
+  const isLocked = isSignedIn && locked;
   useEffect(() => {
-    if (signedIn) void AppLockScreen.fetch(); // loaded in advance, because the app may lock while offline
-  }, [signedIn]);
+    if (isSignedIn) void AppLockScreen.fetch(); // loaded in advance, because the app may lock while offline
+  }, [isSignedIn]);
   // On a phone, rotating does not change the layout while the keyboard is open: the screen would be replaced
   // and the keyboard closed.
   useFreezeLayout(useIsKeyboardVisible() && !isMouseDevice());
-  if (session === 'bootstrapping' || (signedIn && !isRead)) return <StartIndicator />;
+  if (session === 'bootstrapping' || (isSignedIn && !isRead)) return <StartIndicator />;
   return (
     <>
       <LockedContext value={isLocked}>
@@ -102,7 +102,7 @@ function LockedScreens() {
               <RouteStack key={decoyMode ? 'decoy' : 'real'} />
             </AudioPlayerLayout>
           </MiniAppBarInset>
-          {signedIn ? <MiniAppHosts /> : null}
+          {isSignedIn ? <MiniAppHosts /> : null}
           <MediaDialogs />
         </CallBarInset>
       </LockedContext>
@@ -123,9 +123,9 @@ function LockedScreens() {
 }
 
 function Toast() {
-  const signedIn = useAuthStore((state) => state.status === 'authenticated');
+  const isSignedIn = useAuthStore((state) => state.status === 'authenticated');
   const locked = useAppLockStore((state) => state.locked);
-  return <MediaToast isLocked={signedIn && locked} />;
+  return <MediaToast isLocked={isSignedIn && locked} />;
 }
 
 /** Shows a spinner only if the app starts slowly, usually because it has to wait for the server. */

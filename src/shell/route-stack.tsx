@@ -96,11 +96,11 @@ const CHATS_ROUTE = { name: '(tabs)', state: { routes: [{ name: 'chats' }] } };
 /** Puts the tabs below a card, which covers them even if the page was loaded at the card's URL. */
 function TabsBelow({ navigation }: Pick<Parameters<Layout>[0], 'navigation'>) {
   const state = useNavigationState((stack) => stack);
-  const signedIn = useAuthStore(({ status }) => status === 'authenticated');
+  const isSignedIn = useAuthStore(({ status }) => status === 'authenticated');
   useEffect(() => {
-    if (!signedIn || state.routes.some(({ name }) => name === CHATS_ROUTE.name)) return;
+    if (!isSignedIn || state.routes.some(({ name }) => name === CHATS_ROUTE.name)) return;
     navigation.reset({ ...state, index: state.index + 1, routes: [CHATS_ROUTE, ...state.routes] });
-  }, [signedIn, state, navigation]);
+  }, [isSignedIn, state, navigation]);
   return null;
 }
 

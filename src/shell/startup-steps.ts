@@ -103,10 +103,10 @@ function useBootstrap() {
 }
 
 function useSignedInSteps() {
-  const signedIn = useIsSignedIn();
+  const isSignedIn = useIsSignedIn();
   const firstPath = useRef(usePathname());
   useEffect(() => {
-    if (!signedIn) return;
+    if (!isSignedIn) return;
     let cleanups: ReturnType<Step>[] = [];
     const start = () => {
       cleanups = SIGNED_IN_STEPS.map((step) => step());
@@ -117,7 +117,7 @@ function useSignedInSteps() {
       cancel?.();
       for (const cleanup of cleanups) cleanup?.();
     };
-  }, [signedIn]);
+  }, [isSignedIn]);
 }
 
 /** Loading what other screens need must not delay the first one. Returns a function that cancels it. */
@@ -142,18 +142,18 @@ function runAfterChatsRender(start: () => void): () => void {
 
 /** Nothing can be opened before the lock state has been read, because there are no screens yet. */
 function useIsSignedIn(): boolean {
-  const signedIn = useAuthStore((state) => state.status === 'authenticated');
+  const isSignedIn = useAuthStore((state) => state.status === 'authenticated');
   const hasScreens = useAppLockStore((state) => state.isRead);
-  return signedIn && hasScreens;
+  return isSignedIn && hasScreens;
 }
 
 /** Opens what invites, notifications and links request, once the user is past the sign-in. */
 function usePushHandling() {
-  const signedIn = useIsSignedIn();
+  const isSignedIn = useIsSignedIn();
   const path = usePathname();
   const [isPastSignIn, setPastSignIn] = useState(false);
-  if (isPastSignIn && !signedIn) setPastSignIn(false);
-  if (!isPastSignIn && signedIn && !SIGN_IN_SCREENS.has(path)) setPastSignIn(true);
+  if (isPastSignIn && !isSignedIn) setPastSignIn(false);
+  if (!isPastSignIn && isSignedIn && !SIGN_IN_SCREENS.has(path)) setPastSignIn(true);
   useEffect(() => (isPastSignIn ? startPushHandling() : undefined), [isPastSignIn]);
   useEffect(() => (isPastSignIn ? openSharedContent() : undefined), [isPastSignIn]);
 }
@@ -161,11 +161,11 @@ function usePushHandling() {
 /** Without a session, every other route redirects to the sign-in screen. */
 function useRouteGuard() {
   const path = usePathname();
-  const ready = useRootNavigationState()?.key !== undefined;
-  const signedOut = useAuthStore((state) => state.status === 'unauthenticated');
+  const isReady = useRootNavigationState()?.key !== undefined;
+  const isSignedOut = useAuthStore((state) => state.status === 'unauthenticated');
   useEffect(() => {
-    if (ready && signedOut && !PUBLIC_ROUTES.has(path)) resetNavigation('/login');
-  }, [ready, signedOut, path]);
+    if (isReady && isSignedOut && !PUBLIC_ROUTES.has(path)) resetNavigation('/login');
+  }, [isReady, isSignedOut, path]);
 }
 
 /** Asks users for missing profile data, once per start of the app. */
@@ -173,16 +173,16 @@ function useMissingProfilePrompt() {
   const router = useRouter();
   const path = usePathname();
   const done = useRef(false);
-  const signedIn = useIsSignedIn();
+  const isSignedIn = useIsSignedIn();
   const user = useAuthStore((state) => state.user);
   useEffect(() => {
     // Does not interrupt a user who is sharing something.
     if (hasPendingShare() || path === '/share') done.current = true;
-    if (!signedIn || done.current || PUBLIC_ROUTES.has(path) || path.startsWith('/profile')) return;
+    if (!isSignedIn || done.current || PUBLIC_ROUTES.has(path) || path.startsWith('/profile')) return;
     if (missingRequiredProfileFields(user).length === 0 || phoneNeedsVerification(user)) return;
     done.current = true;
     router.push('/profile/account');
-  }, [signedIn, user, path, router]);
+  }, [isSignedIn, user, path, router]);
 }
 
 /**
@@ -198,9 +198,9 @@ function useCancelChatOpeningOnLeave() {
 
 /** Releases the splash screen for the sign-in screen and the lock; the chat list releases it itself. */
 function useSplashRelease() {
-  const signedOut = useAuthStore((state) => state.status === 'unauthenticated');
-  const locked = useAppLockStore((state) => state.locked);
+  const isSignedOut = useAuthStore((state) => state.status === 'unauthenticated');
+  const isLocked = useAppLockStore((state) => state.locked);
   useEffect(() => {
-    if (signedOut || locked) releaseSplash();
-  }, [signedOut, locked]);
+    if (isSignedOut || isLocked) releaseSplash();
+  }, [isSignedOut, isLocked]);
 }

@@ -69,8 +69,8 @@ export function useTabBarHeight(): number {
 }
 
 function useBottomSpace(): number {
-  const wide = useWideLayout();
-  const lift = !wide && isIosStandalonePwa() ? IOS_PWA_BOTTOM_LIFT : 0;
+  const isWide = useWideLayout();
+  const lift = !isWide && isIosStandalonePwa() ? IOS_PWA_BOTTOM_LIFT : 0;
   return useSafeAreaInsets().bottom + lift;
 }
 
@@ -86,19 +86,19 @@ export function TabBar({ state, emitter, navigateToTab }: BottomTabBarProps) {
       {state.routes.map((route, index) => {
         const tab = TABS[route.name];
         if (!tab) return null;
-        const focused = index === state.index;
+        const isFocused = index === state.index;
         const missedCount = route.name === 'calls' ? missedCalls : 0;
-        const color = focused ? colors.accent : colors.tabBarInactive;
+        const color = isFocused ? colors.accent : colors.tabBarInactive;
         const open = () => {
           const event = emitter.emit({ type: 'tabPress', target: route.key, canPreventDefault: true });
-          if (!focused && !event.defaultPrevented) navigateToTab(route.key);
+          if (!isFocused && !event.defaultPrevented) navigateToTab(route.key);
         };
         return (
           <Pressable
             key={route.name} // `route.key` changes with the first visit, which would lose the focus
             style={styles.tab}
             accessibilityRole="tab"
-            aria-selected={focused}
+            aria-selected={isFocused}
             accessibilityLabel={missedCount > 0 ? `${tab.label}, пропущенных: ${missedCount}` : tab.label}
             onPress={open}
           >

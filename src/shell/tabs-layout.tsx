@@ -37,7 +37,7 @@ const WIDTH_ANIMATION = { duration: 300, easing: Easing.out(Easing.cubic) };
 /** The main screens above one tab bar, in wide windows beside the pane of the open chat. */
 export function TabsLayout() {
   const styles = useStyles();
-  const wide = useWideLayout();
+  const isWide = useWideLayout();
   const listWidth = useWideChatListWidth();
   const { width: windowWidth } = useWindowDimensions();
   const openTab = useOpenTab();
@@ -48,36 +48,36 @@ export function TabsLayout() {
   // A narrow window has no pane: its content opens as a screen, but not over a page covering the tabs.
   useFocusEffect(
     useCallback(() => {
-      if (wide) return;
+      if (isWide) return;
       const { chatId, page, joinPreview, clear } = useWidePaneStore.getState();
       clear();
       if (chatId) router.push({ pathname: '/chats/[chatId]', params: { chatId } });
       else if (page) router.push(`/profile/${page}`);
       else if (joinPreview) router.push({ pathname: '/group/join', params: joinPreview });
-    }, [wide]),
+    }, [isWide]),
   );
 
   const paneWidth = useWidePaneWidth();
   const isPaneUsed = useWidePaneStore(({ chatId, page, joinPreview }) =>
     Boolean(chatId ?? page ?? joinPreview),
   );
-  const isPaneAlone = wide && isPaneUsed && !isFeedOpen && paneWidth === windowWidth;
+  const isPaneAlone = isWide && isPaneUsed && !isFeedOpen && paneWidth === windowWidth;
   const barHeight = useTabBarHeight();
   const { panel: hasComposerInPage } = useWideFeedGeometry();
   return (
     <View style={styles.row}>
       <Animated.View
         style={[
-          wide ? [styles.navigation, widthStyle, isPaneAlone && styles.covered] : styles.fullWidth,
+          isWide ? [styles.navigation, widthStyle, isPaneAlone && styles.covered] : styles.fullWidth,
           PLAIN_TABS.includes(openTab) && styles.plain,
         ]}
       >
         <MainTabs />
-        {wide && isFeedOpen && hasComposerInPage ? null : <FeedPlusButton barHeight={barHeight} />}
+        {isWide && isFeedOpen && hasComposerInPage ? null : <FeedPlusButton barHeight={barHeight} />}
         <DesktopUpdateBar bottom={barHeight} />
         {hasComposer ? <FeedComposerLayer /> : null}
       </Animated.View>
-      {wide ? (
+      {isWide ? (
         <View style={styles.pane} ref={coveredRef(isFeedOpen)} aria-hidden={isFeedOpen}>
           <View style={[styles.paneContent, { width: paneWidth }]}>
             <CoverableArea isCovered={isFeedOpen}>
@@ -102,13 +102,13 @@ function useFeedComposer(isFeedOpen: boolean): boolean {
 /** In wide windows it covers the feed's column, below the header. */
 function FeedComposerLayer() {
   const styles = useStyles();
-  const wide = useWideLayout();
+  const isWide = useWideLayout();
   const { top } = useSafeAreaInsets();
   const { columnLeft: left, columnWidth: width } = useWideFeedGeometry();
   const column = { top: top + CHAT_CHROME_HEADER_HEIGHT, right: undefined, left, width };
   return (
-    <View style={[styles.layer, wide && column]}>
-      <FeedComposer atTop={wide} />
+    <View style={[styles.layer, isWide && column]}>
+      <FeedComposer atTop={isWide} />
     </View>
   );
 }
@@ -132,12 +132,12 @@ function useAnimatedTabsWidth(listWidth: number, windowWidth: number, isFullWidt
 
 function MainTabs() {
   const styles = useStyles();
-  const chatsFocused = usePathname() === '/chats';
-  const wide = useWideLayout();
+  const isChatListFocused = usePathname() === '/chats';
+  const isWide = useWideLayout();
   const listWidth = useWideChatListWidth();
   const { width: windowWidth } = useWindowDimensions();
   // Screens keep their width while the region around them is resized.
-  const scene = (width: number) => [styles.scene, wide && { width }];
+  const scene = (width: number) => [styles.scene, isWide && { width }];
   return (
     <Tabs
       tabBar={(props) => <TabBar {...props} />}
@@ -147,7 +147,7 @@ function MainTabs() {
       <Tabs.Screen
         name="chats"
         options={{ title: 'Kestrup' }}
-        listeners={{ tabPress: () => chatsFocused && returnToFallbackSpace() }}
+        listeners={{ tabPress: () => isChatListFocused && returnToFallbackSpace() }}
       />
       <Tabs.Screen name="contacts" options={{ title: 'Контакты' }} />
       <Tabs.Screen name="feed" options={{ title: 'Лента', sceneStyle: scene(windowWidth) }} />

@@ -63,8 +63,8 @@ const FADE_STEPS = [0, 0.2, 0.4, 0.6, 0.8, 1].map((t) => ({ at: t, strength: 3 *
 export function BottomNavScrim() {
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
-  const wide = useWideLayout();
-  if (wide || bottom <= 0) return null;
+  const isWide = useWideLayout();
+  if (isWide || bottom <= 0) return null;
 
   const height = bottom + FADE_ABOVE_INSET;
   const solidFrom = Math.min((FADE_ABOVE_INSET + bottom / 2) / height, 1);

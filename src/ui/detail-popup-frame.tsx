@@ -23,10 +23,10 @@ export function DetailPopupFrame({ title, label = title, headerRight, children }
   const styles = useStyles();
   const isCard = useDetailPopupLayout();
   const { top } = useSafeAreaInsets();
-  const focused = useIsFocused();
+  const isFocused = useIsFocused();
   const goBack = useGoBack();
   const layer = useRef<ComponentRef<typeof View>>(null);
-  useEscapeKey(isCard && focused, goBack);
+  useEscapeKey(isCard && isFocused, goBack);
   useLayerFocus(layer);
   // The content keeps its position in the tree at every width, so that typed text is not lost.
   return (
@@ -37,7 +37,7 @@ export function DetailPopupFrame({ title, label = title, headerRight, children }
         style={isCard ? styles.card : styles.content}
         role={isCard ? 'dialog' : undefined}
         aria-label={isCard ? label : undefined}
-        aria-modal={(isCard && focused) || undefined}
+        aria-modal={(isCard && isFocused) || undefined}
         tabIndex={-1}
       >
         {isCard && title !== undefined ? (

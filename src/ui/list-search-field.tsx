@@ -66,18 +66,18 @@ export function ListSearchField(props: ListSearchFieldProps) {
   const field = useRef<TextField>(null);
   useImperativeHandle(ref, () => field.current!);
   const [hasMouse] = useState(isMouseDevice);
-  const compact = hasMouse && !small;
+  const isCompact = hasMouse && !small;
   const clear = () => {
     onClear?.();
     if (hasMouse) field.current?.focus(); // the button disappears with the text
   };
   return (
-    <View style={[small ? styles.smallRow : styles.row, compact && styles.compactRow, style]}>
+    <View style={[small ? styles.smallRow : styles.row, isCompact && styles.compactRow, style]}>
       {leading}
       <View
         style={[
           styles.pill,
-          compact && styles.compactPill,
+          isCompact && styles.compactPill,
           small && styles.smallPill,
           raised && styles.raisedPill,
         ]}
@@ -85,7 +85,7 @@ export function ListSearchField(props: ListSearchFieldProps) {
         {icon ?? <Feather name="search" size={small ? 15 : 16} color={colors.textSecondary} />}
         <TextInput
           ref={field}
-          style={[styles.input, compact && styles.compactInput, small && styles.smallInput]}
+          style={[styles.input, isCompact && styles.compactInput, small && styles.smallInput]}
           value={value}
           onChangeText={onChangeText}
           placeholder={placeholder}

@@ -53,8 +53,8 @@ export interface WideFeedGeometry {
 }
 
 export function wideFeedGeometry(windowWidth: number, rail: number): WideFeedGeometry {
-  const panel = windowWidth >= FEED_PANEL_MIN_WINDOW;
-  const panelSpace = panel ? WIDE_FEED_PANEL_WIDTH + FEED_PANEL_GAP : 0;
+  const hasPanel = windowWidth >= FEED_PANEL_MIN_WINDOW;
+  const panelSpace = hasPanel ? WIDE_FEED_PANEL_WIDTH + FEED_PANEL_GAP : 0;
   const availableWidth = windowWidth - rail - panelSpace;
   const columnWidth = Math.max(
     FEED_COLUMN_MIN_WIDTH,
@@ -63,7 +63,7 @@ export function wideFeedGeometry(windowWidth: number, rail: number): WideFeedGeo
   const offset = Math.max(0, Math.round((availableWidth - columnWidth) / 2));
   return {
     rail,
-    panel,
+    panel: hasPanel,
     columnWidth,
     columnLeft: rail + offset,
     panelLeft: offset + columnWidth + FEED_PANEL_GAP,

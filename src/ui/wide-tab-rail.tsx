@@ -13,26 +13,26 @@ export function WideTabRail({ state, descriptors, emitter, navigateToTab, insets
       <ScrollView showsVerticalScrollIndicator={false} contentContainerStyle={styles.items} role="tablist">
         {state.routes.map((route, index) => {
           const options = descriptors[route.key]?.options;
-          const focused = index === state.index;
-          const color = focused ? colors.accent : colors.tabBarInactive;
+          const isFocused = index === state.index;
+          const color = isFocused ? colors.accent : colors.tabBarInactive;
           const label =
             typeof options?.tabBarLabel === 'string' ? options.tabBarLabel : (options?.title ?? route.name);
           const badge = options?.tabBarBadge;
           const open = () => {
             const event = emitter.emit({ type: 'tabPress', target: route.key, canPreventDefault: true });
-            if (!focused && !event.defaultPrevented) navigateToTab(route.key);
+            if (!isFocused && !event.defaultPrevented) navigateToTab(route.key);
           };
           return (
             <Pressable
               key={route.key}
-              style={({ pressed }) => [styles.item, focused && styles.focused, pressed && styles.pressed]}
+              style={({ pressed }) => [styles.item, isFocused && styles.focused, pressed && styles.pressed]}
               onPress={open}
               accessibilityRole="button"
-              aria-selected={focused}
+              aria-selected={isFocused}
               accessibilityLabel={options?.tabBarAccessibilityLabel ?? label}
             >
               <View>
-                {options?.tabBarIcon?.({ focused, color, size: 24 })}
+                {options?.tabBarIcon?.({ focused: isFocused, color, size: 24 })}
                 {badge !== undefined && badge !== '' ? <View style={styles.dot} /> : null}
               </View>
               <Text style={[styles.label, { color }]} numberOfLines={1}>

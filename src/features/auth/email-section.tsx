@@ -65,15 +65,16 @@ type EmailChange = ReturnType<typeof useEmailChange>;
 function ChangeActions({ emailChange }: { emailChange: EmailChange }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const busy = emailChange.confirming || (emailChange.requesting && !emailChange.isCodeSent);
-  const canRequestFirstCode = !emailChange.isCodeSent && !busy && isEmailAddress(emailChange.address.trim());
+  const isBusy = emailChange.confirming || (emailChange.requesting && !emailChange.isCodeSent);
+  const canRequestFirstCode =
+    !emailChange.isCodeSent && !isBusy && isEmailAddress(emailChange.address.trim());
   return (
     <>
       <View style={styles.actions}>
         <Pressable accessibilityRole="button" {...hitArea(8)} onPress={emailChange.reset}>
           <Text style={styles.cancel}>Отмена</Text>
         </Pressable>
-        {busy ? <ActivityIndicator size="small" color={colors.accent} /> : null}
+        {isBusy ? <ActivityIndicator size="small" color={colors.accent} /> : null}
         {canRequestFirstCode ? (
           <RequestLink emailChange={emailChange} label="Изменить" cooldownLabel="Изменить (%s с)" />
         ) : null}

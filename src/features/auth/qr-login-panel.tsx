@@ -15,15 +15,15 @@ const LOGO = require('../../../assets/logo.png');
 export function QrLoginPanel({ onUsePassword }: { onUsePassword(): void }) {
   const styles = useStyles();
   const { state, refresh } = useQrLogin(() => resetNavigation('/chats'));
-  const expired = state.kind === 'expired';
+  const isExpired = state.kind === 'expired';
   return (
     <View style={styles.panel}>
       <CodeBox state={state} onRefresh={refresh} />
       <Text style={styles.title} accessibilityRole="header">
-        {expired ? 'QR-код устарел' : 'Войдите по QR-коду'}
+        {isExpired ? 'QR-код устарел' : 'Войдите по QR-коду'}
       </Text>
       <Text style={styles.subtitle}>
-        {expired
+        {isExpired
           ? (state.error ?? 'Обновите его, чтобы войти в профиль')
           : 'Откройте приложение на телефоне: Профиль → Устройства → Подключить устройство и наведите камеру на QR-код'}
       </Text>

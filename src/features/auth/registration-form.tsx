@@ -41,7 +41,8 @@ export function RegistrationForm({ progress, email, onChange, onEmailExpired }: 
   const { isBusy, error: banner, setError: setBanner, run } = useRequest();
   const page = useRef<ComponentRef<typeof ScrollView>>(null);
   const inputs = useRef<Partial<Record<keyof RegistrationValues, ComponentRef<typeof TextInput> | null>>>({});
-  const phoneConfirmed = progress.phoneDigits !== null && progress.phoneDigits === phoneDigits(values.phone);
+  const isPhoneConfirmed =
+    progress.phoneDigits !== null && progress.phoneDigits === phoneDigits(values.phone);
 
   /** Latest values: a password manager fills in several fields before the next render. */
   const latestValues = useRef(values);
@@ -65,7 +66,7 @@ export function RegistrationForm({ progress, email, onChange, onEmailExpired }: 
     setErrors(newErrors);
     if (firstInvalid) inputs.current[firstInvalid]?.focus();
     if (isBusy || firstInvalid) return;
-    if (!phoneConfirmed) {
+    if (!isPhoneConfirmed) {
       setBanner('Подтвердите номер телефона');
       return scrollToBanner();
     }
@@ -136,7 +137,7 @@ export function RegistrationForm({ progress, email, onChange, onEmailExpired }: 
         <PhoneCallVerification
           phone={values.phone}
           mode="registration"
-          verified={phoneConfirmed}
+          verified={isPhoneConfirmed}
           initialCall={progress.call}
           onCall={(call) => onChange({ call })}
           onVerified={() => {

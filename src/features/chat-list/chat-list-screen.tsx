@@ -32,12 +32,12 @@ type Chat = LocalConversationRecord;
 /** The chats of the active space. In wide windows, folders open on top of them. */
 export function ChatListScreen() {
   const styles = useStyles();
-  const wide = useWideLayout();
+  const isWide = useWideLayout();
   const folder = useWidePaneStore((state) => state.listFolder);
   useEffect(() => {
-    if (!wide && folder) useWidePaneStore.getState().setListFolder(null);
-  }, [wide, folder]);
-  const isCovered = wide && folder !== null;
+    if (!isWide && folder) useWidePaneStore.getState().setListFolder(null);
+  }, [isWide, folder]);
+  const isCovered = isWide && folder !== null;
   return (
     <View style={styles.screen}>
       <View style={styles.screen} ref={inertRef(isCovered)} aria-hidden={isCovered}>
@@ -45,7 +45,7 @@ export function ChatListScreen() {
           <ChatListColumn />
         </CoverableArea>
       </View>
-      {wide && folder ? (
+      {isWide && folder ? (
         <View style={styles.cover}>
           {folder === 'archived' ? <ArchivedChatsScreen embedded /> : <SecretChatsScreen embedded />}
         </View>
@@ -56,21 +56,21 @@ export function ChatListScreen() {
 
 function ChatListColumn() {
   const styles = useStyles();
-  const wide = useWideLayout();
-  const focused = useIsFocused();
-  const isChatPaneOpen = useWidePaneStore((state) => state.chatId !== null) && wide;
+  const isWide = useWideLayout();
+  const isFocused = useIsFocused();
+  const isChatPaneOpen = useWidePaneStore((state) => state.chatId !== null) && isWide;
   const header = useScrollAwayHeader();
   const search = useChatsSearch(header);
   const rowMenu = useChatRowMenu();
   const [menuOpen, setMenuOpen] = useState(false);
   const [botChat, setBotChat] = useState<Chat | null>(null);
-  const carousel = useSpaceCarousel(focused, header);
+  const carousel = useSpaceCarousel(isFocused, header);
   useRefreshChats();
-  useCloseSearchOnBack(focused, search);
+  useCloseSearchOnBack(isFocused, search);
 
   const openChat = (chat: Chat, messageId?: string) => {
     search.clearAndBlur();
-    openChatFromList(chat.conversationId, wide, messageId);
+    openChatFromList(chat.conversationId, isWide, messageId);
   };
   return (
     <View style={styles.screen} onLayout={({ nativeEvent }) => carousel.setWidth(nativeEvent.layout.width)}>

@@ -129,9 +129,9 @@ function Folders({ spaceId }: { spaceId: string }): ReactNode {
 
 function useOpenFolder() {
   const router = useRouter();
-  const wide = useWideLayout();
+  const isWide = useWideLayout();
   return (folder: ListFolder) => {
-    if (wide) useWidePaneStore.getState().setListFolder(folder);
+    if (isWide) useWidePaneStore.getState().setListFolder(folder);
     else router.push(`/chats/${folder}`);
   };
 }

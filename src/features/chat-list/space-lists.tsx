@@ -18,11 +18,11 @@ export type SpaceCarousel = ReturnType<typeof useSpaceCarousel>;
 
 /** Keeps the visible list and the active space in sync. */
 export function useSpaceCarousel(focused: boolean, header: ScrollAwayHeader) {
-  const wide = useWideLayout();
+  const isWide = useWideLayout();
   const windowWidth = useWindowDimensions().width;
   const listWidth = useWideChatListWidth();
   const [measuredWidth, setWidth] = useState<number | null>(null);
-  const width = measuredWidth ?? (wide ? listWidth : windowWidth);
+  const width = measuredWidth ?? (isWide ? listWidth : windowWidth);
   const spaces = useSpacesStore((state) => state.spaces);
   const activeSpaceId = useSpacesStore((state) => state.activeSpaceId);
   const scrollOffsets = useRef(new Map<string, number>());

@@ -33,14 +33,14 @@ export function SpaceSwitcherChips({ position, selectedId, onSelect }: SpaceSwit
   return (
     <PillStrip position={position}>
       {spaces.map((space, index) => {
-        const active = space.id === selectedSpaceId;
-        const color = active ? colors.accent : colors.textSecondary;
+        const isActive = space.id === selectedSpaceId;
+        const color = isActive ? colors.accent : colors.textSecondary;
         const name = spaceNames[space.id] ?? 'Пространство';
         return (
           <PillTab
             key={space.id}
             index={index}
-            active={active}
+            active={isActive}
             onPress={() => (onSelect ?? setActiveSpace)(space.id)}
             icon={space.isLegacy ? <Feather name="globe" size={16} color={color} /> : undefined}
             label={space.isLegacy ? undefined : name}

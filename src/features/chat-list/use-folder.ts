@@ -43,11 +43,11 @@ export function useFolder({ embedded, listChats, refresh, version }: FolderOptio
     }, [load, refresh]),
   );
   // A menu action may have removed a chat from the folder.
-  const menuOpen = menu.target !== null;
+  const isMenuOpen = menu.target !== null;
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new version must trigger a reload
   useEffect(() => {
-    if (!menuOpen) void load();
-  }, [menuOpen, load, version]);
+    if (!isMenuOpen) void load();
+  }, [isMenuOpen, load, version]);
 
   return {
     chats,

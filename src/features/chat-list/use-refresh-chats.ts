@@ -12,10 +12,10 @@ const log = createDevLogger('chats-list');
 
 /** Refreshes the chats tab each time it is focused, starting with the chats, which are visible first. */
 export function useRefreshChats() {
-  const signedIn = useAuthStore((state) => state.status === 'authenticated');
+  const isSignedIn = useAuthStore((state) => state.status === 'authenticated');
   useFocusEffect(
     useCallback(() => {
-      if (!signedIn) return;
+      if (!isSignedIn) return;
       const list = useConversationListStore.getState();
       const loadedChats = list.loadLocalFirst();
       const steps = {
@@ -32,6 +32,6 @@ export function useRefreshChats() {
         // Keep what is displayed; the next focus retries.
         promise.catch((error: unknown) => log(`${step} failed`, { error }));
       }
-    }, [signedIn]),
+    }, [isSignedIn]),
   );
 }

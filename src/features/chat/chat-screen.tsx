@@ -34,11 +34,11 @@ const SLIDE_IN_TIMEOUT_MS = 450;
 /** The route of a chat. Wide windows open the chat in their pane and leave the route. */
 export function ChatScreen() {
   const params = useLocalSearchParams<ChatRouteParams>();
-  const wide = useWideLayout();
+  const isWide = useWideLayout();
   const isFocused = useIsFocused();
   const [opensInPane, setOpensInPane] = useState(false);
   // Only while this screen is in front: `OpenInPane` also closes the screens above it.
-  if (wide && isFocused && !opensInPane) setOpensInPane(true);
+  if (isWide && isFocused && !opensInPane) setOpensInPane(true);
   if (opensInPane) return <OpenInPane {...params} />;
   return (
     <DeferUntilOpen key={`${params.chatId} ${params.search ?? ''}`}>

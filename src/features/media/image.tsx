@@ -67,12 +67,12 @@ export function AttachmentImage(props: AttachmentImageProps) {
 function ImageTile({ attachment, number, gallery, radius = 12, ...props }: AttachmentImageProps) {
   const isGif = attachment.mime === 'image/gif';
   const file = useAttachmentFile(attachment);
-  const allowed = useAutoDownloadAllowed(isGif ? 'gif' : 'photo');
-  useDownloadWhenShown(file, allowed === true);
+  const isAutoDownloadAllowed = useAutoDownloadAllowed(isGif ? 'gif' : 'photo');
+  useDownloadWhenShown(file, isAutoDownloadAllowed === true);
   const fadeIn = useImageFadeIn(attachment.attachmentId, file.uri);
 
   // A photo that was downloaded before and has been deleted since is not downloaded again automatically.
-  const needsTapIfMissing = file.hasTransfer || allowed === false;
+  const needsTapIfMissing = file.hasTransfer || isAutoDownloadAllowed === false;
   const waitsForTap = file.isStopped || (file.status === 'missing' && needsTapIfMissing);
   const open = () => {
     const { attachments, actionsByAttachment } = gallery();

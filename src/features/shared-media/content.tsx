@@ -111,7 +111,7 @@ interface FileRowProps {
 /** A file below a heading with its sender and time. Files that a user sent in the same minute share one. */
 function FileRow({ item, previousItem, asFile, width, senderName, onLayout }: FileRowProps) {
   const styles = useStyles();
-  const wide = useWideLayout();
+  const isWide = useWideLayout();
   const time = formatDateTime(item.createdAt);
   const isGrouped =
     previousItem?.senderId === item.senderId && formatDateTime(previousItem.createdAt) === time;
@@ -124,7 +124,7 @@ function FileRow({ item, previousItem, asFile, width, senderName, onLayout }: Fi
       onLayout={onLayout}
     >
       {isGrouped ? null : (
-        <Pressable accessibilityRole="link" onPress={() => goToSharedMessage(item, wide)}>
+        <Pressable accessibilityRole="link" onPress={() => goToSharedMessage(item, isWide)}>
           <Text style={styles.heading} numberOfLines={1}>
             {[senderName, time].filter(Boolean).join(' · ')}
           </Text>

@@ -45,7 +45,7 @@ export function SharedMediaScroll<Id extends string = never>(props: SharedMediaS
     contentStyle,
   } = props;
   const styles = useStyles();
-  const wide = useWideLayout();
+  const isWide = useWideLayout();
   const [tab, setTab] = useState<Id | SharedMediaTab>(leadingTabs[0]?.id ?? 'media');
   const [width, setWidth] = useState(0);
   const leadingTab = leadingTabs.find(({ id }) => id === tab);
@@ -83,7 +83,7 @@ export function SharedMediaScroll<Id extends string = never>(props: SharedMediaS
           </View>
         ) : null}
       </ScrollView>
-      <SharedMediaContextMenu wide={wide} />
+      <SharedMediaContextMenu wide={isWide} />
     </>
   );
 }

@@ -21,7 +21,7 @@ interface SharedMediaTabsBarProps<Id extends string> {
 export function SharedMediaTabsBar<Id extends string = never>(props: SharedMediaTabsBarProps<Id>) {
   const { value, onChange, leadingTabs = [] } = props;
   const styles = useStyles();
-  const wide = useWideLayout();
+  const isWide = useWideLayout();
   const strip = useRef<ComponentRef<typeof View>>(null);
   useEffect(() => {
     const element = strip.current;
@@ -38,7 +38,7 @@ export function SharedMediaTabsBar<Id extends string = never>(props: SharedMedia
           <PillTab key={id} index={index} active={id === value} label={label} onPress={() => onChange(id)} />
         ))}
       </PillStrip>
-      <SharedMediaSelectionBar wide={wide} />
+      <SharedMediaSelectionBar wide={isWide} />
     </View>
   );
 }

@@ -3,7 +3,7 @@ import { useWidePageRedirect } from '@/ui/wide-layout';
 import { SpacesPage } from './visibility/spaces-page';
 
 export function SpacesScreen() {
-  const decoyMode = useAppLockStore((state) => state.decoyMode);
+  const isDecoyMode = useAppLockStore((state) => state.decoyMode);
   // Remounts when the app switches to the decoy chats, so that nothing the page has loaded survives.
-  return useWidePageRedirect('spaces') ? null : <SpacesPage key={String(decoyMode)} />;
+  return useWidePageRedirect('spaces') ? null : <SpacesPage key={String(isDecoyMode)} />;
 }

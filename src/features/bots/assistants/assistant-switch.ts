@@ -7,9 +7,9 @@ import { openSecretaries, saveOrAlert, useSecretariesLoaded } from './assistant-
  */
 export function useAssistantSwitch(): ActionMenuItem {
   useSecretariesLoaded();
-  const paused = useSecretariesStore((state) => state.paused);
+  const isPaused = useSecretariesStore((state) => state.paused);
   const isConnected = useSecretariesStore(({ rules }) => rules.some(({ botUserId }) => botUserId));
-  const isOn = isConnected && !paused;
+  const isOn = isConnected && !isPaused;
   return {
     icon: 'cpu',
     id: 'assistant',
@@ -18,7 +18,7 @@ export function useAssistantSwitch(): ActionMenuItem {
     onPress() {
       if (!isConnected) return openSecretaries();
       void saveOrAlert(
-        useSecretariesStore.getState().setPaused(!paused),
+        useSecretariesStore.getState().setPaused(!isPaused),
         'Не удалось переключить ассистента',
         'Проверьте подключение и попробуйте ещё раз.',
       );

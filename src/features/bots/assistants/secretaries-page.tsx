@@ -30,7 +30,7 @@ const save = (change: Promise<void>) =>
 
 /** Settings for the bots that answer on the user's behalf: everywhere, per space and per chat. */
 export function SecretariesPage() {
-  const loaded = useSecretariesStore((state) => state.loaded);
+  const isLoaded = useSecretariesStore((state) => state.loaded);
   const rules = useSecretariesStore((state) => state.rules);
   const { loadError } = usePageQuery(
     'secretaries',
@@ -59,7 +59,7 @@ export function SecretariesPage() {
         </>
       }
     >
-      {loaded ? (
+      {isLoaded ? (
         <Sections onChoose={setChoice} onAddChat={() => setPicking(true)} />
       ) : (
         <LoadingPlaceholder {...loadError} />

@@ -16,7 +16,7 @@ import { useTopics } from '../threads/use-topics';
 /** Provides the audio player with the songs and voice messages of this chat. Renders nothing visible. */
 export function ChatPlaylist() {
   const { chatId } = useChatView();
-  const focused = useIsFocused();
+  const isFocused = useIsFocused();
   const rows = useMessageStore((state) => state.byConversation[chatId]?.rows);
   const topics = useTopics();
   const threads = useShownBotThreads() ?? topics;
@@ -30,13 +30,13 @@ export function ChatPlaylist() {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: offers a playlist again that was refused while another song played
   useEffect(() => {
-    if (!focused || !rows) return;
+    if (!isFocused || !rows) return;
     const { setOrder, offerPlaylist } = useAudioPlaybackStore.getState();
     if (displayedRows) setOrder(listChatAudio(chatId, displayedRows).order);
     offerPlaylist(listChatAudio(chatId, rows).songs, chatId);
     const deleted = new Set(rows.flatMap(({ isDeleted, messageId }) => (isDeleted && messageId) || []));
     removeDeletedSongs(({ messageId }) => deleted.has(messageId));
-  }, [chatId, focused, rows, displayedRows, song]);
+  }, [chatId, isFocused, rows, displayedRows, song]);
 
   useEffect(() => {
     const { playlist, setPlaylistTitle } = useAudioPlaybackStore.getState();

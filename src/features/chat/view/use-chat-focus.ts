@@ -23,7 +23,7 @@ export function useOpenConversation(hasTarget: boolean) {
 export function useChatFocus() {
   const view = useChatView();
   const isLeaving = useChatState((state) => state.isLeaving);
-  const focused = useIsFocused() && !isLeaving;
+  const isFocused = useIsFocused() && !isLeaving;
   // A different type, key state or person requires a new context for the store.
   const contextKey = useChatState(({ detail }) =>
     [detail?.type, detail?.groupStateVersion, detail?.participant?.id].join(),
@@ -41,7 +41,7 @@ export function useChatFocus() {
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: the store needs each new context
   useEffect(() => {
-    if (!focused) return;
+    if (!isFocused) return;
     activateChat();
     return () => {
       const store = useMessageStore.getState();
@@ -50,7 +50,7 @@ export function useChatFocus() {
       store.setActiveConversation(null);
       setActiveConversation(null);
     };
-  }, [focused, contextKey, view]);
+  }, [isFocused, contextKey, view]);
 
   // Only recent chats keep their messages, and a chat that a notification has prepared has not requested any.
   const reopen = useEffectEvent(() => {
@@ -61,7 +61,7 @@ export function useChatFocus() {
   });
   const wasFocused = useRef(false);
   useEffect(() => {
-    if (focused && wasFocused.current) reopen();
+    if (isFocused && wasFocused.current) reopen();
     wasFocused.current = true;
-  }, [focused]);
+  }, [isFocused]);
 }

@@ -30,9 +30,9 @@ export function useDiscussionParent(): boolean {
     const previousRow = view.store.getState().discussionParent?.row;
     const hasTheseComments = (post?: MessageRow) => post?.discussionConversationId === view.chatId;
     // A device that was offline may not know yet that the post has comments.
-    const lostComments = hasTheseComments(previousRow) && !hasTheseComments(row);
+    const hasLostComments = hasTheseComments(previousRow) && !hasTheseComments(row);
     if (row.isDeleted) removeFromViewers(previousRow?.attachments ?? []);
-    if (row.isDeleted || lostComments) setClosed(true);
+    if (row.isDeleted || hasLostComments) setClosed(true);
     else view.store.setState({ discussionParent: { chatId, chat, row } });
   };
 

@@ -13,7 +13,7 @@ import { useChatEscape } from './use-chat-escape';
 /** Each press ends one thing in progress; the last leaves the chat. Menus and sheets close themselves. */
 export function useHardwareBack(origin: ChatOrigin) {
   const view = useChatView();
-  const focused = useIsFocused();
+  const isFocused = useIsFocused();
   const returnToTopics = useReturnToTopics();
 
   const closeTopmost = useEffectEvent((): boolean => {
@@ -33,10 +33,10 @@ export function useHardwareBack(origin: ChatOrigin) {
   });
 
   useEffect(() => {
-    if (!focused) return;
+    if (!isFocused) return;
     const subscription = BackHandler.addEventListener('hardwareBackPress', () => handleBack());
     return () => subscription.remove();
-  }, [focused]);
+  }, [isFocused]);
   // In a phone's browser, "back" would otherwise leave the chat instead of ending the recording or selection.
   const hasActiveMode = useChatState(
     ({ isRecording, selectedIds, emojiPanelOpen }) =>

@@ -17,7 +17,7 @@ export function useHiddenChatGuard(): boolean {
   const parentId = useChatState(
     ({ detail, discussionParent }) => discussionParent?.chatId ?? detail?.discussionParentConversationId,
   );
-  const revealed = useHiddenChatsStore((state) => state.revealed);
+  const isRevealed = useHiddenChatsStore((state) => state.revealed);
   // After a reload, the page shows the chat in its URL before the chat list has loaded.
   const isSecret = useChatState(({ detail }) => detail?.secret === true);
   const isListed = useConversationListStore(({ conversations }) =>
@@ -26,7 +26,7 @@ export function useHiddenChatGuard(): boolean {
   const isLocked =
     !isVisible(view.chatId) ||
     Boolean(parentId && !isVisible(parentId)) ||
-    (isSecret && !isListed && !revealed);
+    (isSecret && !isListed && !isRevealed);
   const areListsLoaded = useConversationListStore(({ isLoadingInitial }) => !isLoadingInitial);
   useEffect(() => (isSecret ? trackPlayback() : undefined), [isSecret]);
   useEffect(() => {

@@ -24,7 +24,7 @@ interface PlaylistSelectionHeaderProps {
 export function PlaylistSelectionHeader({ selected, onClear, onLeave }: PlaylistSelectionHeaderProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const wide = useWideLayout();
+  const isWide = useWideLayout();
   const playlist = useAudioPlaybackStore((state) => state.playlist);
   const entries = playlist
     .filter(({ attachmentId }) => selected.has(attachmentId))
@@ -43,7 +43,7 @@ export function PlaylistSelectionHeader({ selected, onClear, onLeave }: Playlist
           label="Перейти к сообщению"
           onPress={() => {
             onLeave();
-            goToSharedMessage(first, wide);
+            goToSharedMessage(first, isWide);
           }}
         >
           <Feather name="eye" size={20} color={colors.text} />

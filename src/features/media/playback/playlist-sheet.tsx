@@ -21,11 +21,11 @@ const close = () => useAudioPlaybackStore.getState().setPlaylistOpen(false);
 /** The music of a chat, or of a person. The parent renders it while the playlist is open. */
 export function AudioPlaylistSheet() {
   const styles = useStyles();
-  const wide = useWideLayout();
+  const isWide = useWideLayout();
   const { height } = useWindowDimensions();
   const { bottom } = useSafeAreaInsets();
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
-  const { dimStyle, sheetStyle, slideOut } = useSheetAnimation(wide, height);
+  const { dimStyle, sheetStyle, slideOut } = useSheetAnimation(isWide, height);
   const playlist = useAudioPlaybackStore((state) => state.playlist);
 
   const toggle = (attachmentId: string) => {
@@ -34,15 +34,15 @@ export function AudioPlaylistSheet() {
     else newSelection.add(attachmentId);
     setSelected(newSelection);
   };
-  const size = wide
+  const size = isWide
     ? { maxHeight: Math.max(240, height - 120) }
     : { maxHeight: height * 0.7, paddingBottom: bottom + 8 };
   return (
     <ModalWindow label={null} onRequestClose={slideOut}>
       <Animated.View style={[styles.dim, dimStyle]} />
-      <View style={[styles.container, wide && styles.wideContainer]}>
+      <View style={[styles.container, isWide && styles.wideContainer]}>
         <Backdrop onPress={slideOut} />
-        <Animated.View style={[styles.sheet, wide ? styles.card : styles.bottom, size, sheetStyle]}>
+        <Animated.View style={[styles.sheet, isWide ? styles.card : styles.bottom, size, sheetStyle]}>
           {selected.size > 0 ? (
             <PlaylistSelectionHeader
               selected={selected}

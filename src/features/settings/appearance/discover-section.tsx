@@ -25,7 +25,7 @@ const createDiscoverSetting = () =>
 export function DiscoverSection() {
   const [store] = useState(createDiscoverSetting);
   const { settings, saving, choose } = useStore(store);
-  const currentValue = useThemeStore((state) => state.discoverEnabled);
+  const isDiscoverEnabled = useThemeStore((state) => state.discoverEnabled);
   useEffect(() => void store.getState().load(), [store]);
 
   const change = async (isOn: boolean) => {
@@ -47,7 +47,7 @@ export function DiscoverSection() {
         icon="compass"
         title="Показывать «Вам может быть интересно»"
         hint="Чаты, каналы и приложения, которые могут быть вам интересны. Вы можете их отключить: тогда такие блоки в списке чатов не показываются."
-        value={isSaving && settings ? settings.discoverEnabled : currentValue}
+        value={isSaving && settings ? settings.discoverEnabled : isDiscoverEnabled}
         onChange={(isOn) => void change(isOn)}
       />
     </SettingsSection>

@@ -36,7 +36,7 @@ export function SpacesPage() {
   const { colors } = useTheme();
   const router = useRouter();
   const { bottom } = useSafeAreaInsets();
-  const decoyMode = useAppLockStore((state) => state.decoyMode);
+  const isDecoyMode = useAppLockStore((state) => state.decoyMode);
   const spaces = useSpacesStore((state) => state.spaces);
   const spaceNames = useSpacesStore((state) => state.spaceNames);
   const globalSpace = spaces.find(({ isLegacy }) => isLegacy);
@@ -97,7 +97,7 @@ export function SpacesPage() {
     </SpaceRow>
   );
 
-  if (spaces.length === 0 && !visibility.areSpacesLoaded && !decoyMode) {
+  if (spaces.length === 0 && !visibility.areSpacesLoaded && !isDecoyMode) {
     return (
       <View style={styles.page}>
         <PhoneScreenHeader title="Пространства" />
@@ -175,7 +175,7 @@ export function SpacesPage() {
           ]}
         />
       ) : null}
-      {visibility.isRevealed && !isToastVisible && !decoyMode && !target ? (
+      {visibility.isRevealed && !isToastVisible && !isDecoyMode && !target ? (
         <PendingBar
           icon="unlock"
           text={REVEALED_TEXT}

@@ -80,12 +80,13 @@ async function countArrivals(conversationId: string, arrivals: StoredArrivals): 
 /** Vibrates for messages that the user sees arriving, and notifies them of the others. */
 function announceArrivals(conversationId: string, arrivals: StoredArrivals): void {
   const { sequence } = arrivals.newMessages.at(-1)!;
-  const inView = isChatInView(conversationId);
-  if (inView && listMessagesFromOthers(arrivals).length > 0 && getAppState() === 'active') vibrateIncoming();
+  const isInView = isChatInView(conversationId);
+  if (isInView && listMessagesFromOthers(arrivals).length > 0 && getAppState() === 'active')
+    vibrateIncoming();
   // The chat screen itself reports to the server what was read.
-  if (inView && isAtLiveEnd(conversationId)) return;
+  if (isInView && isAtLiveEnd(conversationId)) return;
   reportDelivery(conversationId, sequence);
-  if (inView) return;
+  if (isInView) return;
   const userId = ownUserId();
   const messagesToAnnounce = arrivals.newMessages.filter(
     (record) => record.senderId === null || record.senderId !== userId,

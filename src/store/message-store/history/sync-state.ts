@@ -34,13 +34,13 @@ export function mergeSyncState(
 ): Omit<ConversationSyncState, 'changeRevision'> {
   const sequences = page.messages.map((message) => message.sequence);
   const wasAtEnd = previous !== null && !wasEmpty(previous) && !previous.hasMoreHistory;
-  const atEnd = wasAtEnd || !page.hasMore || sequences.length === 0;
+  const isAtEnd = wasAtEnd || !page.hasMore || sequences.length === 0;
   return {
     conversationId,
     newestSequence: highestSequence([previous?.newestSequence, ...sequences]),
     oldestSequence: lowestSequence([previous?.oldestSequence, beforeSequence, ...sequences]),
-    nextHistoryCursor: atEnd ? null : lowestSequence([previous?.nextHistoryCursor, page.nextCursor]),
-    hasMoreHistory: !atEnd,
+    nextHistoryCursor: isAtEnd ? null : lowestSequence([previous?.nextHistoryCursor, page.nextCursor]),
+    hasMoreHistory: !isAtEnd,
     lastSyncedAt: new Date().toISOString(),
   };
 }
