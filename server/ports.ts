@@ -37,8 +37,8 @@ export function explainPortError({ code, port }: NodeJS.ErrnoException & { port?
 /** Includes earlier choices; without them the next start would run into the same problems again. */
 export function formatStartCommand(name: string, value: string | number) {
   const settings = Object.entries({ ...process.env, [name]: value })
-    .filter(([name]) => /^KESTRUP_(DATA|(WEB|API|CONTROL|APPS)_PORT)$/.test(name))
-    .map(([name, value]) => `${name}=${/\s/.test(String(value)) ? `'${value}'` : value}`)
+    .filter(([key]) => /^KESTRUP_(DATA|(WEB|API|CONTROL|APPS)_PORT)$/.test(key))
+    .map(([key, setting]) => `${key}=${/\s/.test(String(setting)) ? `'${setting}'` : setting}`)
     .sort(); // the order of the environment differs between systems
   return `${settings.join(' ')} npm start`;
 }

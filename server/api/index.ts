@@ -1,6 +1,5 @@
 /**
- * All feature modules. A new one adds its routes here, its tables if it has any, and what it has to start with
- * the server.
+ * All feature modules. A new one adds its routes here, and its tables and background tasks if it has any.
  */
 
 import type { Core } from '../core/core.ts';
@@ -39,7 +38,7 @@ import { miniAppRoutes } from './mini-apps.ts';
 import { miniAppPageRoutes } from './mini-apps-pages.ts';
 import { MINI_APP_TABLES } from './mini-apps-sessions.ts';
 import { parentalRoutes } from './parental.ts';
-import { PARENTAL_TABLES, startReleasingAdults } from './parental-store.ts';
+import { PARENTAL_TABLES, startParentalControlExpiry } from './parental-store.ts';
 import { peopleRoutes } from './people.ts';
 import { registerDirectory } from './register-directory.ts';
 import { scheduledRoutes } from './scheduled.ts';
@@ -106,7 +105,7 @@ export const tables = [
 
 export function initFeatures(core: Core) {
   registerDirectory(core);
-  startReleasingAdults(core);
+  startParentalControlExpiry(core);
   startScheduledPosting(core);
   startAttachmentCleanup(core);
   startCallMonitoring(core);

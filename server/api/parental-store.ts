@@ -181,7 +181,7 @@ export function requestContactApproval(core: Core, ownerId: string, userId: stri
 }
 
 /** Parental control ends automatically at 18. */
-export function startReleasingAdults(core: Core) {
+export function startParentalControlExpiry(core: Core) {
   core.clock.every(60_000, () => {
     if (core.isClosed) return;
     const adults = core.db.all<{ userId: string }>(

@@ -241,8 +241,8 @@ test('guardians are asked once, on the first attempt, and their decision applies
 test('a request that the guardians have declined is not reported to the child as pending', async () => {
   await linkChild();
   expect(await tryWriteTo(child, friend)).toBe('PARENTAL_CONTROL_RESTRICTED');
-  const [request] = await loadApprovals();
-  await callApi(mother, `POST /parental/approvals/${request!.id}/decline`);
+  const [approval] = await loadApprovals();
+  await callApi(mother, `POST /parental/approvals/${approval!.id}/decline`);
   expect(await tryWriteTo(child, friend)).toBe('PARENTAL_SPACE_RESTRICTED');
 });
 
@@ -252,14 +252,14 @@ test('a contact of a child waits for approval, whoever adds it, and is removed i
   expect(await callApi(child, `POST /contacts/${mother.id}`)).toEqual({});
   expect(await callApi(child, `POST /contacts/${friend.id}`)).toEqual(pending);
   expect(await callApi(friend, `POST /contacts/${child.id}`, { imported: true })).toEqual(pending);
-  const [request, ...others] = await loadApprovals();
-  expect([request!.direction, others]).toEqual(['CONTACT_ADD', []]);
+  const [approval, ...others] = await loadApprovals();
+  expect([approval!.direction, others]).toEqual(['CONTACT_ADD', []]);
   const countContacts = async () => [
     (await callApi(child, 'GET /contacts')).contacts.length,
     (await callApi(friend, 'GET /contacts')).contacts.length,
   ];
   expect(await countContacts()).toEqual([1, 0]);
-  await callApi(mother, `POST /parental/approvals/${request!.id}/approve`);
+  await callApi(mother, `POST /parental/approvals/${approval!.id}/approve`);
   expect(await countContacts()).toEqual([2, 1]);
   expect(await tryWriteTo(friend, child)).toBe('done');
   await callApi(mother, `DELETE /parental/children/${child.id}/approvals/${friend.id}`);

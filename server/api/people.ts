@@ -145,7 +145,7 @@ export function matchPhones(core: Core, account: Account, normalizedPhones: stri
 
 /** The search text may be a secret phrase typed into the wrong field: it must not be stored anywhere. */
 function searchUserIds(core: Core, account: Account, query: Record<string, string | undefined>) {
-  const readTerm = (name: string) => query[name]?.trim().toLowerCase().replace(/^@/, '') ?? '';
+  const readTerm = (field: string) => query[field]?.trim().toLowerCase().replace(/^@/, '') ?? '';
   const [email, username, name] = [readTerm('email'), readTerm('username'), readTerm('name')];
   const phone = query.phone ? normalizePhone(query.phone) : '';
   if (!email && !username && !name && !phone) return [];

@@ -26,7 +26,7 @@ export class VerificationCalls {
 
   expect(requesterId: string, phone: string): ExpectedCall {
     const now = this.#clock.now();
-    for (const [key, call] of this.#calls) if (call.expiresAt <= now) this.#calls.delete(key);
+    for (const [key, { expiresAt }] of this.#calls) if (expiresAt <= now) this.#calls.delete(key);
     const call = {
       phone,
       callPhone: `7800555${String(randomInt(10_000)).padStart(4, '0')}`,

@@ -33,10 +33,10 @@ interface GroupRequests {
 const MAX_PROCESSING_MS = 60_000;
 
 const accountGroups = perAccount(() => ({
-  /** Group ids, with the original request if known. */
+  /** Group ids, with the key of the original request if known. */
   untitledIds: new Map<string, string | null>(),
   lostRequests: [] as LostGroupRequest[],
-  /** Groups that did get their title after all, by the original request. */
+  /** Groups that did get their title after all, by the key of the original request. */
   completed: new Map<string, ConversationDetail>(),
 }));
 
@@ -73,7 +73,7 @@ export function createUntitledGroupCleaner({ list, get, remove }: GroupRequests)
       };
       await removeIfUntitled().catch((error) => {
         if (isRetriableRequestFailure(error)) throw error;
-        log('group without a name already deleted', { id, error });
+        log('untitled group already removed', { id, error });
       });
       checkSignIn();
       groups.untitledIds.delete(id);
@@ -81,14 +81,15 @@ export function createUntitledGroupCleaner({ list, get, remove }: GroupRequests)
   }
   const removeSoon = () =>
     void queue('groups', removeUntitledGroups).catch((error) =>
-      log('deleting groups without a name failed, will retry on reconnect', { error }),
+      log('removing untitled groups failed, will retry on reconnect', { error }),
     );
   onBackOnline(removeSoon);
 
   return {
     /**
-     * Creates a group after earlier failed ones have been removed, and never while they are being searched
-     * for. Returns the existing group if the same request succeeded after all.
+     * Removes untitled groups, then creates a new one. Both are one queue entry, because a search for untitled
+     * groups would also find one that is just being created. Returns the existing group if an earlier attempt
+     * with the same `requestKey` succeeded after all.
      */
     createAfterCleanup: (
       requestKey: string,
@@ -105,8 +106,8 @@ export function createUntitledGroupCleaner({ list, get, remove }: GroupRequests)
       accountGroups().untitledIds.set(id, requestKey);
       removeSoon();
     },
-    addLostRequest(group: LostGroupRequest) {
-      accountGroups().lostRequests.push(group);
+    addLostRequest(request: LostGroupRequest) {
+      accountGroups().lostRequests.push(request);
       removeSoon();
     },
   };

@@ -142,8 +142,9 @@ function cutRange(
 }
 
 function isCovered(doc: MarkupDoc, type: MarkupSpanType, start: number, end: number): boolean {
+  const spans = doc.spans.filter((span) => span.type === type).sort((a, b) => a.start - b.start);
   let coveredEnd = start;
-  for (const span of doc.spans.filter((span) => span.type === type).sort((a, b) => a.start - b.start)) {
+  for (const span of spans) {
     if (span.end <= coveredEnd) continue;
     if (span.start > coveredEnd) return false;
     coveredEnd = span.end;

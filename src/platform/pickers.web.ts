@@ -35,13 +35,14 @@ export async function pickImagesAndVideos(maxCount: number): Promise<PickedFile[
   );
 }
 
-/** Returns the whole image. Its centre is used as the square. */
+/** Returns the whole image: `encodeSquareAsBase64` crops it. */
 export const pickSquareImage = async (): Promise<PickedFile | null> => (await pickImages(1))[0] ?? null;
 
 const NOT_DRAWABLE: ImageDimensions = { width: 0, height: 0 };
 
 async function withImageSize(file: PickedFile): Promise<PickedFile> {
-  const mayBeImage = !file.mime || file.mime.startsWith('image/'); // some browsers also draw documents and videos
+  // Some browsers also load documents and videos as images.
+  const mayBeImage = !file.mime || file.mime.startsWith('image/');
   const size = mayBeImage ? await getImageSize(file.uri).catch(() => NOT_DRAWABLE) : NOT_DRAWABLE;
   return { ...file, ...size };
 }

@@ -10,17 +10,17 @@ export const askToLeave = (leave: () => void) =>
   confirmAction('Выйти без сохранения?', undefined, 'Выйти', leave);
 
 /**
- * Keeps the screen open while `active`, because its unsaved work would be lost, unless the user confirms in
- * `ask`. Returns the function with which the screen's own buttons leave.
+ * Keeps the screen open while `active`, because its unsaved work would be lost, unless the user agrees in
+ * `confirmLeave`. Returns the function with which the screen's own buttons leave.
  */
-export function useUnsavedGuard(active: boolean, ask: (leave: () => void) => void = askToLeave) {
+export function useUnsavedGuard(active: boolean, confirmLeave: (leave: () => void) => void = askToLeave) {
   useFreezeLayout(active);
-  const onAsk = useEffectEvent(ask);
+  const onLeave = useEffectEvent(confirmLeave);
   useEffect(() => {
     if (!active) return;
-    return addUnsavedWork((leave) => onAsk(leave));
+    return addUnsavedWork((leave) => onLeave(leave));
   }, [active]);
-  return active ? ask : (leave: () => void) => leave();
+  return active ? confirmLeave : (leave: () => void) => leave();
 }
 
 /**
@@ -46,6 +46,6 @@ export function useUnsavedScreenGuard(active: boolean): () => void {
       wereChatsRevealed && !useHiddenChatsStore.getState().revealed && data.action.type === 'POP_TO';
     if (!ownUserId() || isHidingChats) repeat();
     else if (navigation.isFocused()) alertKey.current = askToLeave(repeat);
-    else router.back(); // a chat above it, for example from a notification, was leading to the list
+    else router.back(); // closes only the chat above this screen, which was returning to the list
   });
 }

@@ -36,8 +36,8 @@ export function usePageQuery<Value>(
   const change = useCallback(
     (edit: (current: Value) => Value) => {
       activeQuery.current?.invalidate();
-      setResult((current) =>
-        current?.value === undefined ? current : { ...current, value: edit(current.value) },
+      setResult((previous) =>
+        previous?.value === undefined ? previous : { ...previous, value: edit(previous.value) },
       );
     },
     [activeQuery, setResult],

@@ -52,6 +52,11 @@ test('a failed request is repeated once back online, a successful one is not', a
   expect(rendered).toEqual({ status: 'success', value: 'A' });
   await reconnect();
   expect(requests).toHaveLength(2);
+});
+
+test('the last result stays available while the next query loads, unless the query was cleared', async () => {
+  await renderQuery('a');
+  await respond(0, 'A');
   await renderQuery('b');
   expect(rendered).toEqual({ status: 'loading', value: 'A' });
   await renderQuery(null);
@@ -59,7 +64,7 @@ test('a failed request is repeated once back online, a successful one is not', a
   expect(rendered).toEqual({ status: 'loading', value: null });
 });
 
-test('a request lost on a dead connection does not undo the next one', async () => {
+test('a lost request that fails late does not discard the result of its repetition', async () => {
   await renderQuery('a');
   await reconnect();
   await respond(1, 'A');

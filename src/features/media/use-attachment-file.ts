@@ -64,8 +64,8 @@ export function useAttachmentFile(attachment: MessageAttachment) {
   useEffect(() => {
     let isCancelled = false;
     getFinalAttachmentPathIfCached(attachment).then(
-      (uri) => {
-        const fileUri = uri ?? getSentImageUri(attachmentId) ?? null;
+      (cachedUri) => {
+        const fileUri = cachedUri ?? getSentImageUri(attachmentId) ?? null;
         // A displayed file keeps its URI: a different one would reload the image.
         if (!isCancelled)
           setLookup((previous) => ({

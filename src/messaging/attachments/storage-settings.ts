@@ -53,14 +53,14 @@ function sanitise(value: unknown): StorageSettings {
 }
 
 const tabs = createCrossTabChannel<null>('storage-settings');
-const changes = createListeners();
+const changeListeners = createListeners();
 tabs.listen(() => {
   activeSettings().loading = null; // reloaded on next use
-  changes.emit();
+  changeListeners.emit();
 });
 
 /** Fires when another tab has changed the settings. Returns a function that unsubscribes. */
-export const onStorageSettingsChange = changes.on;
+export const onStorageSettingsChange = changeListeners.on;
 
 export async function loadStorageSettings(): Promise<StorageSettings> {
   const memory = activeSettings();

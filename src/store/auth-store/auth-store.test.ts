@@ -136,10 +136,10 @@ test('a token that cannot be refreshed right now does not end the session, even 
   const { fetch } = globalThis;
   const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
   let secondAttempt: Promise<boolean> | undefined;
-  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
-    const response = await fetch(...request);
+  vi.stubGlobal('fetch', async (...fetchArgs: Parameters<typeof fetch>) => {
+    const response = await fetch(...fetchArgs);
     if (secondAttempt) await pause(100);
-    if (!String(request[0]).endsWith('/auth/me')) return response;
+    if (!String(fetchArgs[0]).endsWith('/auth/me')) return response;
     const readBody = response.json.bind(response);
     response.json = async () => {
       secondAttempt ??= app.refreshAccessTokenNow();
@@ -579,9 +579,9 @@ test.each([
   const anna = await server.createAccount();
   const app = await signInApp(anna);
   const { fetch } = globalThis;
-  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
-    const response = await fetch(...request);
-    if (String(request[0]).endsWith(path)) await app.session().logout();
+  vi.stubGlobal('fetch', async (...fetchArgs: Parameters<typeof fetch>) => {
+    const response = await fetch(...fetchArgs);
+    if (String(fetchArgs[0]).endsWith(path)) await app.session().logout();
     return response;
   });
   await startRequest(app).catch(() => {}); // the result no longer matters
@@ -613,9 +613,9 @@ test('when another device makes two changes at once, the later one is not lost',
   const laptop = await signIn(server, anna);
   const { fetch } = globalThis;
   const heldResponses: (() => void)[] = [];
-  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
-    const response = await fetch(...request);
-    if (String(request[0]).endsWith('/auth/me'))
+  vi.stubGlobal('fetch', async (...fetchArgs: Parameters<typeof fetch>) => {
+    const response = await fetch(...fetchArgs);
+    if (String(fetchArgs[0]).endsWith('/auth/me'))
       await new Promise<void>((resolve) => heldResponses.push(resolve));
     return response;
   });

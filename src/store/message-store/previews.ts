@@ -67,12 +67,12 @@ export async function refreshPreviewAfterDeletion(conversationId: string, messag
 }
 
 /**
- * Searches older history if all of the newest messages were deleted. Returns whether it has found one that
- * the list does not show yet.
+ * Fetches older history until it contains a message that was not deleted, if the device has none. Returns
+ * whether one was found.
  */
-async function findOlderMessage(context: ConversationContext): Promise<boolean> {
+async function fetchOlderIfAllDeleted(context: ConversationContext): Promise<boolean> {
   const find = () => getLatestNonDeletedMessage(context.conversationId);
-  if (await find()) return false; // the list shows it already
+  if (await find()) return false; // nothing to fetch: the list shows it already
   for (let page = 0, hasMore = true; hasMore && page < GAP_FILL_MAX_PAGES; page++) {
     ({ hasMore } = await fetchOlderHistoryPage(context, HISTORY_PAGE_MAX));
     if (await find()) return true;
@@ -106,7 +106,7 @@ export async function refreshConversationPreview(context: ConversationContext): 
       scheduleListRepaint(conversationId);
     } else {
       await resetPreviewToLatestLocal(conversationId);
-      if (await findOlderMessage(context)) await resetPreviewToLatestLocal(conversationId);
+      if (await fetchOlderIfAllDeleted(context)) await resetPreviewToLatestLocal(conversationId);
     }
     // An open chat does not show them yet, and their events will not add them, because they are already
     // stored.

@@ -21,13 +21,13 @@ export function runSearch(view: ChatView, query: string): () => void {
     const status = mayHaveMore ? 'loading' : 'success';
     const isFirstResult = !hasMatches && matches.length > 0;
     if (isFirstResult) hasMatches = true;
-    changeSearch(view, (search) => {
-      if (isFirstResult) return { matches, status, active: 0, jumps: search.jumps + 1 };
+    changeSearch(view, (current) => {
+      if (isFirstResult) return { matches, status, active: 0, jumps: current.jumps + 1 };
       // Newer matches may turn up later: keep displaying the same one.
-      const activeId = search.matches[search.active]?.messageId;
+      const activeId = current.matches[current.active]?.messageId;
       const active = matches.findIndex(({ messageId }) => messageId === activeId);
       // After a reconnect, the search first finds the earlier matches again.
-      const isBehind = active < 0 || matches.length < search.matches.length;
+      const isBehind = active < 0 || matches.length < current.matches.length;
       if (hasMatches && mayHaveMore && isBehind) return {};
       return { matches, status, active: Math.max(0, active) };
     });

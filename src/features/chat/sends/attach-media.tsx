@@ -25,8 +25,8 @@ const VideoNoteRecorder = lazyComponent(() =>
 export const fetchAttachmentSheet = AttachmentPickerSheet.fetch;
 
 /**
- * Opens the attachment sheet. Closing it focuses the composer, on touch screens only if the keyboard was open:
- * it would open otherwise.
+ * Opens the attachment sheet. Closing it returns the focus to the composer. On touch screens, that opens the
+ * keyboard, so it only happens if the keyboard was open before.
  */
 export function openAttachments(
   view: ChatView,

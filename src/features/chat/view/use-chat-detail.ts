@@ -35,7 +35,7 @@ export async function loadDetail(view: ChatView): Promise<void> {
       initial = store.getState().detail;
       fresh = withListedRole(await getConversation(chatId));
       guard();
-      // Repeated after a mute or pin made meanwhile, which the response may not include.
+      // Repeats if a setting changed meanwhile, such as mute or a pin: the response may lack the change.
     } while (SETTINGS.some((name) => initial?.[name] !== store.getState().detail?.[name]));
     return fresh;
   };
@@ -44,6 +44,7 @@ export async function loadDetail(view: ChatView): Promise<void> {
       const keepsMembers = !fresh.members && detail?.members;
       return { detail: keepsMembers ? { ...fresh, members: detail.members } : fresh, loadError: null };
     });
+    void upgradeGroupMetadataIfNeeded(fresh);
     await storeLocally(fresh, guard);
   };
   try {
@@ -75,7 +76,6 @@ function withLocalMembers(
 /** Stores what other parts of the app read from the device. A failure must not keep the chat from opening. */
 async function storeLocally(detail: ConversationDetail, guard: () => void) {
   const ignore = () => {};
-  void upgradeGroupMetadataIfNeeded(detail).catch(ignore);
   const person = getOtherPerson(detail);
   const { conversations } = useConversationListStore.getState();
   const listed = conversations.find(({ conversationId }) => conversationId === detail.id);

@@ -40,7 +40,7 @@ test('only a voice message uses the proximity sensor', () => {
   expect(phoneState).toMatchObject({ isProximitySensorOn: false, screenStaysOn: false });
 });
 
-test('a voice message plays in the earpiece at the ear, and pauses when the phone is taken away', () => {
+test('a voice message plays in the earpiece while the phone is held to the ear, and pauses afterwards', () => {
   start('one');
   setPlaying(false);
   holdToEarForTest(true);

@@ -45,11 +45,11 @@ function Times({ preview }: { preview: number | null }) {
   const elapsed = useAudioPlaybackStore(({ currentTime, duration }) =>
     formatPlaybackTime(preview === null ? currentTime : preview * duration),
   );
-  const duration = useAudioPlaybackStore((state) => formatPlaybackTime(state.duration));
+  const total = useAudioPlaybackStore((state) => formatPlaybackTime(state.duration));
   return (
     <View style={styles.times}>
       <Text style={styles.time}>{elapsed}</Text>
-      <Text style={styles.time}>{duration}</Text>
+      <Text style={styles.time}>{total}</Text>
     </View>
   );
 }

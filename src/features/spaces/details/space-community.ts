@@ -22,7 +22,7 @@ export function createSpaceCommunity(space: Space): Community<SpaceMember, Space
       })),
     removeDisplayedMember: (userId) =>
       updatePage(id, ({ members }) => ({ members: members.filter((member) => member.userId !== userId) })),
-    getErrorText: (_reason, change) =>
-      change === 'changeRole' ? 'Не удалось изменить роль участника' : 'Не удалось удалить участника',
+    getErrorText: (_reason, action) =>
+      action === 'changeRole' ? 'Не удалось изменить роль участника' : 'Не удалось удалить участника',
   };
 }

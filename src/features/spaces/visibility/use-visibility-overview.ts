@@ -31,7 +31,9 @@ export function useVisibilityOverview() {
     /** Shows what the server has just confirmed, until the next reload. */
     setRevealed: (revealed: boolean) => change((current) => ({ ...current, revealed })),
     apply(changes: SpaceVisibilityChange[]) {
-      const hiddenIdsByDevice = new Map(changes.map((change) => [change.deviceId, change.hiddenSpaceIds]));
+      const hiddenIdsByDevice = new Map(
+        changes.map(({ deviceId, hiddenSpaceIds }) => [deviceId, hiddenSpaceIds]),
+      );
       change((current) => ({
         ...current,
         devices: current.devices.map((device) => ({

@@ -100,13 +100,13 @@ async function readMissingPages(
   for (const [index, newer] of links.entries()) {
     const older = links[index + 1];
     if (!older || areNeighbours(newer, older)) continue;
-    let cursor: string | null = newer.sequence;
-    while (cursor && compareSequences(cursor, older.sequence) > 0) {
+    let gapCursor: string | null = newer.sequence;
+    while (gapCursor && compareSequences(gapCursor, older.sequence) > 0) {
       if (isCancelled()) return;
-      const page = await fetchPage(context, { beforeSequence: cursor, limit: HISTORY_PAGE_SIZE });
+      const page = await fetchPage(context, { beforeSequence: gapCursor, limit: HISTORY_PAGE_SIZE });
       if (isCancelled()) return;
       await onMessages(idsOf(page));
-      cursor = lowestSequence(page.messages.map((message) => message.sequence));
+      gapCursor = lowestSequence(page.messages.map((message) => message.sequence));
     }
   }
   let cursor = beforeSequence;

@@ -32,7 +32,7 @@ export function useMiniAppBridge(options: BridgeOptions) {
   const context: MiniAppBridgeContext = {
     session,
     send: (eventType, eventData, origin) => page.current?.send(eventType, eventData, origin),
-    close: (options) => void closeMiniApp(sessionId, options),
+    close: (closeOptions) => void closeMiniApp(sessionId, closeOptions),
     viewport: { height: viewportHeight, isExpanded: ui.expanded },
     safeArea: {
       top: ui.fullscreen ? insets.top : 0,
