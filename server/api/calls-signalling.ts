@@ -23,7 +23,7 @@ interface LiveCall {
   calleeDeviceId: string | null;
   ringsUntil: number;
   /** Devices of the callee that have been notified. */
-  notifiedDevices: Set<string>;
+  notifiedDeviceIds: Set<string>;
   connectedAt: number | null;
   /** When each disconnected device of the call lost its connection. */
   disconnectedSince: Map<string, number>;
@@ -90,7 +90,7 @@ export const callEvents: ClientEvents = {
       callerDeviceId: deviceId,
       calleeDeviceId: null,
       ringsUntil: Date.now() + core.switches.ringMs,
-      notifiedDevices: new Set(),
+      notifiedDeviceIds: new Set(),
       connectedAt: null,
       disconnectedSince: new Map(),
     };
@@ -218,12 +218,12 @@ function findObstacle(core: Core, record: CallRecord, spaceId: string) {
 
 /** Returns the callee's connected devices that show the chat. */
 function listDevicesToRing(core: Core, { calleeId, conversationId }: CallRecord) {
-  const devices = new Set<string>();
+  const deviceIds = new Set<string>();
   for (const { userId, deviceId } of core.events.connections) {
-    if (userId === calleeId && deviceId) devices.add(deviceId);
+    if (userId === calleeId && deviceId) deviceIds.add(deviceId);
   }
-  for (const deviceId of core.directory.hidingDeviceIds(conversationId)) devices.delete(deviceId);
-  return devices;
+  for (const deviceId of core.directory.hidingDeviceIds(conversationId)) deviceIds.delete(deviceId);
+  return deviceIds;
 }
 
 function requireOwnCall(core: Core, connection: Connection, payload: Fields) {
@@ -268,7 +268,7 @@ const isSignedIn = (core: Core, deviceId: string) =>
   core.db.one('SELECT 1 FROM devices WHERE id = ?', deviceId) !== undefined;
 
 function ring(core: Core, call: LiveCall, deviceId: string) {
-  const { record, ringsUntil, callerDeviceId, notifiedDevices } = call;
+  const { record, ringsUntil, callerDeviceId, notifiedDeviceIds } = call;
   const person = summarizePeople(core, record.calleeId, [record.callerId]).get(record.callerId)!;
   const { id, displayName, username, avatarUrl } = person;
   core.events.sendToDevice(deviceId, 'call.incoming', {
@@ -276,20 +276,20 @@ function ring(core: Core, call: LiveCall, deviceId: string) {
     caller: { id, displayName, username, avatarUrl },
     expiresAt: core.clock.iso(ringsUntil - Date.now()),
   });
-  if (notifiedDevices.size === 0) sendOrQueue(core, callerDeviceId, 'call.ringing', { callId: record.id });
-  notifiedDevices.add(deviceId);
+  if (notifiedDeviceIds.size === 0) sendOrQueue(core, callerDeviceId, 'call.ringing', { callId: record.id });
+  notifiedDeviceIds.add(deviceId);
 }
 
 /** Notifies every connection of the callee except one, and devices that rang but are disconnected now. */
 function stopRinging(
   core: Core,
-  { record, notifiedDevices }: LiveCall,
+  { record, notifiedDeviceIds }: LiveCall,
   reason: CallEndReason,
   exceptConnection?: Connection,
 ) {
   const payload = { callId: record.id, reason };
   core.events.sendToAccount(record.calleeId, 'call.ended', payload, { exceptConnection });
-  for (const deviceId of notifiedDevices)
+  for (const deviceId of notifiedDeviceIds)
     if (!isConnected(core, deviceId)) sendOrQueue(core, deviceId, 'call.ended', payload);
 }
 

@@ -49,13 +49,13 @@ export const feedRoutes = defineRoutes((api) => {
       findSources(core, { userId: account.id, deviceId }, ids).map(({ id }) => id);
     const stored = readPreferences(core, account.id);
     const hiddenKinds = body.hiddenKinds === undefined ? stored.hiddenKinds : texts(body, 'hiddenKinds', 20);
-    const previouslyMuted = filterListed(stored.mutedConversationIds);
+    const previouslyMutedIds = filterListed(stored.mutedConversationIds);
     const mutedConversationIds =
       body.mutedConversationIds === undefined
-        ? previouslyMuted
+        ? previouslyMutedIds
         : filterListed(texts(body, 'mutedConversationIds', MAX_MUTED_CHATS));
     // Chats that this device does not list, such as those of hidden spaces, stay muted.
-    const unlisted = stored.mutedConversationIds.filter((id) => !previouslyMuted.includes(id));
+    const unlisted = stored.mutedConversationIds.filter((id) => !previouslyMutedIds.includes(id));
     core.db.run(
       'INSERT OR REPLACE INTO feed_preferences (userId, hiddenKinds, mutedConversationIds) VALUES (?, ?, ?)',
       account.id,

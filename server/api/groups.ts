@@ -332,8 +332,8 @@ function changeMetadata(core: Core, chat: Chat, body: Fields) {
     bumpInboxRevision(core, chat);
   }
   if (changes.topicsEnabled !== undefined || changes.topicsLayout !== undefined) {
-    const members = listMemberIds(core, chat.id);
-    core.events.sendToAccounts(members, 'conversation.topics_changed', { conversationId: chat.id });
+    const memberIds = listMemberIds(core, chat.id);
+    core.events.sendToAccounts(memberIds, 'conversation.topics_changed', { conversationId: chat.id });
   }
 }
 

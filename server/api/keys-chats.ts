@@ -112,9 +112,9 @@ function assertMember(core: Core, conversationId: string, account: Account) {
 function isEligible(core: Core, conversationId: string) {
   const chat = core.directory.chat(conversationId);
   if (!chat || chat.isOpen || !ELIGIBLE_KINDS.has(chat.kind)) return false;
-  const members = core.directory.memberIds(conversationId);
-  const ready = new Set(listKeyDevices(core, members).map(({ userId }) => userId));
-  return members.length > 0 && members.every((userId) => ready.has(userId));
+  const memberIds = core.directory.memberIds(conversationId);
+  const ready = new Set(listKeyDevices(core, memberIds).map(({ userId }) => userId));
+  return memberIds.length > 0 && memberIds.every((userId) => ready.has(userId));
 }
 
 function describeDevices(core: Core, conversationId: string, slot: string, activeVersion: number) {
@@ -167,7 +167,7 @@ function postEnvelopes(core: Core, conversationId: string, slot: string, account
   }
   const others = devices.filter(({ userId }) => userId !== account.id);
   const otherDeviceIds = JSON.stringify(others.map(({ id }) => id));
-  const receivers: string[] = [];
+  const receiverIds: string[] = [];
   core.db.transaction(() => {
     for (const { deviceId, encryptedKey } of envelopes) {
       // Another user's envelope is kept; otherwise a member could lock someone out.
@@ -188,10 +188,10 @@ function postEnvelopes(core: Core, conversationId: string, slot: string, account
         account.id,
         otherDeviceIds,
       );
-      if (changes > 0) receivers.push(deviceId);
+      if (changes > 0) receiverIds.push(deviceId);
     }
   });
-  if (isExistingKey) core.events.sendToDevices(receivers, 'conversation.e2e_updated', { conversationId });
+  if (isExistingKey) core.events.sendToDevices(receiverIds, 'conversation.e2e_updated', { conversationId });
 }
 
 /** Drops unreadable envelopes. Other users who sent one cannot send that key to this device again. */
@@ -255,10 +255,10 @@ function activateKey(
       keyId,
     );
     if (envelopes.length === 0) throw fail(400, 'no envelopes were posted for this key');
-    const receivers = new Set(envelopes.map(({ deviceId }) => deviceId));
+    const receiverIds = new Set(envelopes.map(({ deviceId }) => deviceId));
     const isEnvelopeMissing = listKeyDevices(core, core.directory.memberIds(conversationId)).some(
       ({ id, createdAt, identityPublicKey }) =>
-        !receivers.has(id) &&
+        !receiverIds.has(id) &&
         Date.parse(createdAt) < core.clock.now() - NEW_DEVICE_GRACE_MS &&
         canEncryptTo(identityPublicKey),
     );

@@ -276,7 +276,7 @@ export function notifyMembers(core: Core, chat: Chat, type: string, message: str
 
 /** Deletes the chat for everyone, with its history, comments, links and public name. */
 export function deleteChat(core: Core, chat: Chat) {
-  const members = listMemberIds(core, chat.id);
+  const memberIds = listMemberIds(core, chat.id);
   core.db.transaction(() => {
     const now = core.clock.iso();
     bumpInboxRevision(core, chat);
@@ -299,5 +299,5 @@ export function deleteChat(core: Core, chat: Chat) {
     deleteScheduled(core, chat.id);
     core.db.run('DELETE FROM full_pictures WHERE ownerId = ?', chat.id);
   });
-  core.events.sendToAccounts(members, 'conversation.cleared', { conversationId: chat.id });
+  core.events.sendToAccounts(memberIds, 'conversation.cleared', { conversationId: chat.id });
 }

@@ -97,8 +97,8 @@ const listContactOwnerIds = (core: Core, userId: string) =>
 
 /** Direct chats stay with the other user. Whatever belonged to the account alone is deleted. */
 function deleteAccountData(core: Core, userId: string) {
-  const owners = listContactOwnerIds(core, userId);
-  notifyAccountDeleted(core, userId, [...new Set([...owners, ...listChatPartnerIds(core, userId)])]);
+  const contactOwnerIds = listContactOwnerIds(core, userId);
+  notifyAccountDeleted(core, userId, [...new Set([...contactOwnerIds, ...listChatPartnerIds(core, userId)])]);
   for (const id of core.directory.chatIdsOf(userId)) {
     const chat = findChat(core, id);
     if (!chat) continue;
@@ -117,7 +117,7 @@ function deleteAccountData(core: Core, userId: string) {
   leaveFamily(core, userId);
   core.db.run('DELETE FROM scheduled_messages WHERE senderId = ?', userId);
   core.db.run('DELETE FROM contacts WHERE ownerId = ? OR userId = ?', userId, userId);
-  core.events.sendToAccounts(owners, 'contacts.changed', {});
+  core.events.sendToAccounts(contactOwnerIds, 'contacts.changed', {});
   core.db.run('DELETE FROM blocks WHERE userId = ? OR blockedId = ?', userId, userId);
   core.db.run('DELETE FROM space_join_requests WHERE inviteeId = ?', userId);
   for (const table of [

@@ -53,11 +53,13 @@ export const spaceVisibilityRoutes = defineRoutes((api) => {
     const listedIds = listVisibleSpaceIds(core, account.id, deviceId);
     const allIds = listSpaceIds(core, account.id);
     const devices = listDeviceIds(core, account.id).map((id) => {
-      const hidden = getHiddenSpaceIds(core, id);
+      const hiddenIds = getHiddenSpaceIds(core, id);
       return {
         deviceId: id,
-        hiddenSpaceIds: listedIds.filter((spaceId) => hidden.has(spaceId)).toSorted(),
-        hasOtherVisibleSpaces: allIds.some((spaceId) => !hidden.has(spaceId) && !listedIds.includes(spaceId)),
+        hiddenSpaceIds: listedIds.filter((spaceId) => hiddenIds.has(spaceId)).toSorted(),
+        hasOtherVisibleSpaces: allIds.some(
+          (spaceId) => !hiddenIds.has(spaceId) && !listedIds.includes(spaceId),
+        ),
       };
     });
     return {
@@ -72,7 +74,7 @@ export const spaceVisibilityRoutes = defineRoutes((api) => {
     const hidden = readHiddenSets(core, account.id, deviceId, body);
     assertVisibleSpaceLeft(core, account.id, hidden);
     const hasChanges = [...hidden].some(
-      ([id, spaces]) => getHiddenSpaceIds(core, id).symmetricDifference(spaces).size > 0,
+      ([id, spaceIds]) => getHiddenSpaceIds(core, id).symmetricDifference(spaceIds).size > 0,
     );
     if (!hasChanges) throw visibilityError('SPACE_VISIBILITY_NO_CHANGES');
     return requestCode(core, account, { userId: account.id, purpose: 'visibility', hidden });
@@ -237,15 +239,15 @@ function readHiddenSets(
 
 function assertVisibleSpaceLeft(core: Core, userId: string, hidden: HiddenSets) {
   const all = listSpaceIds(core, userId);
-  for (const spaces of hidden.values()) {
-    if (all.every((id) => spaces.has(id))) throw visibilityError('SPACE_VISIBILITY_NONE_LEFT');
+  for (const spaceIds of hidden.values()) {
+    if (all.every((id) => spaceIds.has(id))) throw visibilityError('SPACE_VISIBILITY_NONE_LEFT');
   }
 }
 
 function saveHiddenSets(core: Core, hidden: HiddenSets) {
-  for (const [deviceId, spaces] of hidden) {
+  for (const [deviceId, spaceIds] of hidden) {
     core.db.run('DELETE FROM hidden_spaces WHERE deviceId = ?', deviceId);
-    for (const spaceId of spaces) {
+    for (const spaceId of spaceIds) {
       // The device may have been removed while the code was on its way.
       core.db.run(
         'INSERT INTO hidden_spaces (deviceId, spaceId) SELECT id, ? FROM devices WHERE id = ?',

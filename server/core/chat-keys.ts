@@ -124,11 +124,13 @@ export function requestKey(core: Core, conversationId: string, requestingDeviceI
     activeKey.keyId,
   );
   const holderIds = new Set(envelopes.map(({ deviceId }) => deviceId));
-  const others = listKeyDevices(core, core.directory.memberIds(conversationId))
+  const otherIds = listKeyDevices(core, core.directory.memberIds(conversationId))
     .map(({ id }) => id)
     .filter((id) => id !== requestingDeviceId);
-  const holders = others.filter((id) => holderIds.has(id));
+  const otherHolderIds = otherIds.filter((id) => holderIds.has(id));
   // A device without an envelope may have the key from its owner's backup.
-  const recipients = holders.some((id) => core.events.isDeviceConnected(id)) ? holders : others;
-  core.events.sendKeyNeeded(recipients, conversationId, requestingDeviceId);
+  const recipientIds = otherHolderIds.some((id) => core.events.isDeviceConnected(id))
+    ? otherHolderIds
+    : otherIds;
+  core.events.sendKeyNeeded(recipientIds, conversationId, requestingDeviceId);
 }

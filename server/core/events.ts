@@ -74,10 +74,10 @@ export class Events {
   }
 
   sendToAccounts(userIds: Iterable<string>, event: string, payload: object, exclusions: Exclusions = {}) {
-    const receivers = new Set(userIds);
+    const receiverIds = new Set(userIds);
     const { exceptDeviceId, exceptConnection } = exclusions;
     this.#send(event, payload, (connection) => {
-      if (connection === exceptConnection || !receivers.has(connection.userId)) return false;
+      if (connection === exceptConnection || !receiverIds.has(connection.userId)) return false;
       return !exceptDeviceId || connection.deviceId !== exceptDeviceId;
     });
   }
@@ -87,8 +87,8 @@ export class Events {
   }
 
   sendToDevices(deviceIds: Iterable<string>, event: string, payload: object) {
-    const receivers = new Set(deviceIds);
-    this.#send(event, payload, ({ deviceId }) => deviceId !== null && receivers.has(deviceId));
+    const receiverIds = new Set(deviceIds);
+    this.#send(event, payload, ({ deviceId }) => deviceId !== null && receiverIds.has(deviceId));
   }
 
   sendUnreadCount(userId: string, conversationId: string, unreadCount: number) {

@@ -167,14 +167,14 @@ export function setChatOpenSnapshotsInvalidatedListener(listener: (conversationI
 }
 
 function findAffectedChats(change: LocalMessagesChange): Set<string> {
-  const rows = [...(change.messageIds ?? []), ...(change.rowKeys ?? [])];
-  const chats = rows.flatMap((rowId) => snapshotCache().chatByRow.get(rowId) ?? []);
-  return new Set([...(change.conversationIds ?? []), ...chats]);
+  const rowIds = [...(change.messageIds ?? []), ...(change.rowKeys ?? [])];
+  const chatIds = rowIds.flatMap((rowId) => snapshotCache().chatByRow.get(rowId) ?? []);
+  return new Set([...(change.conversationIds ?? []), ...chatIds]);
 }
 
 onLocalMessagesChanged((change) => {
-  const chats = [...findAffectedChats(change)];
-  if (chats.length === 0) return;
-  for (const conversationId of chats) dropSnapshot(conversationId);
-  notifyInvalidated(chats);
+  const chatIds = [...findAffectedChats(change)];
+  if (chatIds.length === 0) return;
+  for (const conversationId of chatIds) dropSnapshot(conversationId);
+  notifyInvalidated(chatIds);
 });

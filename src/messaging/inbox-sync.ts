@@ -234,8 +234,8 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   if (inbox.shouldRunAgain && status !== 'error') void runInboxSync(reason);
   const { chats, tails, revision } = progress;
   const changed = progress.changed + tails.size;
-  const removedChats = [...chats.keys()].filter((id) => chats.get(id));
-  const removedIds = await addCommentChats(removedChats);
+  const removedChatIds = [...chats.keys()].filter((id) => chats.get(id));
+  const removedIds = await addCommentChats(removedChatIds);
   if (inbox !== accountInbox()) return { status, changed, revision };
   // A removed chat may have been deleted from the device earlier.
   if (changed > 0 || removedIds.length > 0) notifyInboxApplied([...chats.keys()], removedIds);
@@ -288,14 +288,14 @@ async function runPass(
   }
   // Changes applied before the pass was interrupted need their messages, too.
   const appliedEntries = [...entries.values()];
-  const interruptedChats = await interruptedChatsSearch;
+  const interruptedChatIds = await interruptedChatsSearch;
   await applyContent(appliedEntries, progress, isSameAccount);
   if (status === 'ok' || status === 'up-to-date') {
-    for (const conversationId of interruptedChats) {
+    for (const conversationId of interruptedChatIds) {
       progress.chats.set(conversationId, progress.chats.get(conversationId) ?? false);
       progress.tails.add(conversationId);
     }
-  } else if (interruptedChats.length > 0) {
+  } else if (interruptedChatIds.length > 0) {
     inbox.hasCheckedForGaps = false;
   }
   return status;

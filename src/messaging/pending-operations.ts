@@ -295,13 +295,13 @@ const MAX_BLOCKING_FAILURES = 3;
  * order: a closed poll accepts no more votes.
  */
 function withoutBlocked(pending: PendingOperation[]): PendingOperation[] {
-  const blocked = new Set<string>();
+  const blockedIds = new Set<string>();
   return pending.filter((operation) => {
     const itemId = getItemId(operation);
     const pollId = isPollKey(getAttachmentId(operation)) ? `${itemId} poll` : null;
-    if (blocked.has(itemId) || (pollId && blocked.has(pollId))) return false;
-    if (countFailures(operation) < MAX_BLOCKING_FAILURES) blocked.add(itemId);
-    if (pollId) blocked.add(pollId);
+    if (blockedIds.has(itemId) || (pollId && blockedIds.has(pollId))) return false;
+    if (countFailures(operation) < MAX_BLOCKING_FAILURES) blockedIds.add(itemId);
+    if (pollId) blockedIds.add(pollId);
     return true;
   });
 }

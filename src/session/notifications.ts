@@ -270,9 +270,9 @@ export async function dismissNotificationsWhere(matches: (message: StoredMessage
 }
 
 /** Also clears the badge. `pushedChats` may be new chats that are known only from a push. */
-export async function clearNotifications(pushedChats: string[] = []): Promise<void> {
+export async function clearNotifications(pushedChatIds: string[] = []): Promise<void> {
   try {
-    pushedChats.forEach(nativePush.dismissConversation);
+    pushedChatIds.forEach(nativePush.dismissConversation);
     const presented = await listShownNotifications();
     await Promise.all(presented.map(({ id }) => dismissNotification(id)));
     if (nativePush.isNativeMessagePushAvailable && getActiveAccountScope()) {
@@ -285,8 +285,8 @@ export async function clearNotifications(pushedChats: string[] = []): Promise<vo
 }
 
 /** The phone may have shown notifications on its own, or been about to when the decoy PIN was entered. */
-export async function clearNotificationsInDecoyMode(pushedChats?: string[]): Promise<void> {
-  if (isDecoyMode()) await clearNotifications(pushedChats);
+export async function clearNotificationsInDecoyMode(pushedChatIds?: string[]): Promise<void> {
+  if (isDecoyMode()) await clearNotifications(pushedChatIds);
 }
 
 export function prefetchNotificationAvatar(url: string | null) {

@@ -76,15 +76,15 @@ async function processPush(data: InboxSyncTaskData, releaseWrite: () => void): P
     const { conversationId } = envelope;
     envelopesByChat.set(conversationId, [...(envelopesByChat.get(conversationId) ?? []), envelope]);
   }
-  const completeChats = new Set<string>();
+  const completeChatIds = new Set<string>();
   for (const [conversationId, pushed] of envelopesByChat) {
-    if (await ingest(conversationId, pushed)) completeChats.add(conversationId);
+    if (await ingest(conversationId, pushed)) completeChatIds.add(conversationId);
   }
   const countedRevision = await applyCounts(counts);
   await writeSnapshots(envelopesByChat.keys());
   releaseWrite(); // a chat opened from the notification need not wait for the network
 
-  const areAllComplete = [...envelopesByChat.keys()].every((id) => completeChats.has(id));
+  const areAllComplete = [...envelopesByChat.keys()].every((id) => completeChatIds.has(id));
   // If messages are missing here, the server must be queried whatever the counts say.
   const canTrustCounts = envelopesByChat.size > 0 ? areAllComplete : previews.length === 0;
   const revisionHint = data.hintRevision || (canTrustCounts ? countedRevision : undefined);
@@ -92,9 +92,9 @@ async function processPush(data: InboxSyncTaskData, releaseWrite: () => void): P
 
   const pushedChatIds = new Set([...previews, ...envelopes].map(({ conversationId }) => conversationId));
   // The text of slim messages is still on the server.
-  for (const { conversationId } of slimEnvelopes) completeChats.delete(conversationId);
-  const incompleteChats = [...pushedChatIds].filter((id) => !completeChats.has(id));
-  await Promise.all(incompleteChats.map(prefetchConversationTail));
+  for (const { conversationId } of slimEnvelopes) completeChatIds.delete(conversationId);
+  const incompleteChatIds = [...pushedChatIds].filter((id) => !completeChatIds.has(id));
+  await Promise.all(incompleteChatIds.map(prefetchConversationTail));
   await writeSnapshots(pushedChatIds);
   writeSystemLog('push-task', 'finished', { status, changed });
 }

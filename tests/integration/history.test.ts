@@ -119,11 +119,11 @@ test('search finds every message once, including those that are not on the devic
     await newDevice.signIn(anna.email, anna.password);
     await openChat(newDevice, withBoris);
     const reports = await newDevice.run(async ({ messages }, chat) => {
-      const results: { ids: string[]; moreToCome: boolean }[] = [];
+      const results: { ids: string[]; hasMore: boolean }[] = [];
       await messages().searchConversationHistory(
         chat,
         'пропущено 4',
-        (matches, moreToCome) => results.push({ ids: matches.map((match) => match.messageId), moreToCome }),
+        (matches, hasMore) => results.push({ ids: matches.map((match) => match.messageId), hasMore }),
         { cancelled: false },
       );
       return results;
@@ -132,7 +132,7 @@ test('search finds every message once, including those that are not on the devic
     // 4, 40 to 49 and 400 to 499
     expect(new Set(last.ids).size).toBe(111);
     expect(last.ids).toHaveLength(111);
-    expect(reports.findIndex((report) => !report.moreToCome)).toBe(reports.length - 1);
+    expect(reports.findIndex((report) => !report.hasMore)).toBe(reports.length - 1);
   } finally {
     await newDevice.close();
   }

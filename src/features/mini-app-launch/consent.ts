@@ -29,8 +29,8 @@ export async function ensureMiniAppConsent(
   bot: MiniAppBot,
   isStillWanted = createAccountCheck(),
 ): Promise<boolean> {
-  const acceptedBots = await readAccepted();
-  if (acceptedBots.includes(ALL_MINI_APPS) || acceptedBots.includes(bot.botUserId)) return isStillWanted();
+  const acceptedIds = await readAccepted();
+  if (acceptedIds.includes(ALL_MINI_APPS) || acceptedIds.includes(bot.botUserId)) return isStillWanted();
 
   const isAcceptedOnServer = await hasAcceptedMiniAppTerms().catch(() => false);
   if (!isStillWanted()) return false;
@@ -40,7 +40,7 @@ export async function ensureMiniAppConsent(
     acceptMiniAppTerms().catch(() => {}); // on failure other devices ask again
   }
   // If this fails, the next launch asks again.
-  await saveMiniAppConsents(JSON.stringify([...acceptedBots, ALL_MINI_APPS])).catch(() => {});
+  await saveMiniAppConsents(JSON.stringify([...acceptedIds, ALL_MINI_APPS])).catch(() => {});
   return true;
 }
 

@@ -30,7 +30,7 @@ export interface SharedMediaState {
   /** Loads another page of a tab. */
   loadMore(tab: SharedMediaTab): void;
   /** Removes whole messages or single entries by their keys. */
-  removeMessages(deleted: string[]): void;
+  removeMessages(keys: string[]): void;
 }
 
 const INITIAL_STATE = { byTab: NO_ENTRIES, hasMore: true, hasFailed: false, loading: false };
@@ -87,8 +87,8 @@ function createHistoryReader(
       ({ messageId }) => !removedIds.has(messageId),
     );
   const listFiles = () => listEntries().flatMap(({ attachment }) => attachment ?? []);
-  const remove = (deleted: string[]) => {
-    for (const id of deleted) removedIds.add(id);
+  const remove = (keys: string[]) => {
+    for (const id of keys) removedIds.add(id);
     updateState({ byTab: getVisibleEntries() });
   };
   /** Drops previous entries that are as new as the messages just read, which have replaced them. */
@@ -209,6 +209,6 @@ export function useSharedMedia(
   }, [hasFailed, enabled, tab]);
 
   const loadMore = useCallback((requestedTab: SharedMediaTab) => reader.current?.loadMore(requestedTab), []);
-  const removeMessages = useCallback((deleted: string[]) => reader.current?.remove(deleted), []);
+  const removeMessages = useCallback((keys: string[]) => reader.current?.remove(keys), []);
   return useMemo(() => ({ ...state, loadMore, removeMessages }), [state, loadMore, removeMessages]);
 }

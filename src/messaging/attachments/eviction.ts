@@ -107,14 +107,14 @@ export async function countBytesFreedByLimits(limits: Limits): Promise<number> {
 export async function evictDownloads(neededBytes: number): Promise<number> {
   await storedFilesReady;
   let freed = 0;
-  const deleted: string[] = [];
+  const deletedNames: string[] = [];
   for (const { name, size } of listDecryptedFiles().sort((a, b) => getLastUsed(a) - getLastUsed(b))) {
     if (freed >= neededBytes) break;
     if (isShown(name) || !(await deleteIfUnused(name))) continue;
-    deleted.push(name);
+    deletedNames.push(name);
     freed += size;
   }
-  forgetAttachmentOpened(deleted);
+  forgetAttachmentOpened(deletedNames);
   return freed;
 }
 

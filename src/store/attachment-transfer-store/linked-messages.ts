@@ -70,7 +70,7 @@ export function cancelTransfersOfRemovedMessages(cancelTransfer: (id: string) =>
     const affected = linkedIds.filter((id) => messageIds?.includes(id));
     if (affected.length === 0) return;
     findDeletedMessages(affected).then(
-      (deleted) => unlinkMessages(({ messageId }) => deleted.has(messageId)),
+      (deletedIds) => unlinkMessages(({ messageId }) => deletedIds.has(messageId)),
       (error) => log('reading the messages of a file failed', { error: String(error) }),
     );
   });

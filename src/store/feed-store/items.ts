@@ -22,11 +22,11 @@ export const feedEnvelopes = perAccountAndMode(() => new Map<string, MessageEnve
  * run.
  */
 export async function withLocalChanges(items: FeedItem[]): Promise<FeedItem[]> {
-  const [deleted, pendingOperations] = await rejectIfAccountChanged(
+  const [deletedIds, pendingOperations] = await rejectIfAccountChanged(
     Promise.all([findDeletedMessages(items.map(({ messageId }) => messageId)), listPendingOperations()]),
   );
   return items
-    .filter(({ messageId }) => !deleted.has(messageId))
+    .filter(({ messageId }) => !deletedIds.has(messageId))
     .map((item) => ({
       ...item,
       reactions: withUnsentReactions(item.messageId, item.reactions, ownUserId(), pendingOperations),

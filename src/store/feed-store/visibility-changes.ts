@@ -32,11 +32,11 @@ function forgetSources(ids: ReadonlySet<string>) {
   logFailure(deleteCachedLists());
 }
 
-function forgetSpaces(removed: ReadonlySet<string>) {
+function forgetSpaces(removedIds: ReadonlySet<string>) {
   const { conversations, activeSpaceId } = feedState.getState();
-  if (activeSpaceId && removed.has(activeSpaceId)) feedState.setState({ activeSpaceId: null });
-  updateFeedLists(filterItems(({ feedSpaceIds }) => !feedSpaceIds.some((id) => removed.has(id))));
-  const sources = Object.values(conversations).filter(({ spaceId }) => removed.has(spaceId));
+  if (activeSpaceId && removedIds.has(activeSpaceId)) feedState.setState({ activeSpaceId: null });
+  updateFeedLists(filterItems(({ feedSpaceIds }) => !feedSpaceIds.some((id) => removedIds.has(id))));
+  const sources = Object.values(conversations).filter(({ spaceId }) => removedIds.has(spaceId));
   forgetSources(new Set(sources.map(({ id }) => id)));
 }
 

@@ -62,21 +62,21 @@ export async function refreshPreviewAfterEdit(
 }
 
 const getRepaint = perAccountAndMode(
-  () => ({ chats: new Set<string>(), timer: undefined as ReturnType<typeof setTimeout> | undefined }),
+  () => ({ chatIds: new Set<string>(), timer: undefined as ReturnType<typeof setTimeout> | undefined }),
   ({ timer }) => clearTimeout(timer),
 );
 
 /** Debounces the chat list: it reads the chats again once per burst of messages. */
 export function scheduleListRepaint(conversationId: string): void {
   const repaint = getRepaint();
-  repaint.chats.add(conversationId);
+  repaint.chatIds.add(conversationId);
   clearTimeout(repaint.timer);
   repaint.timer = setTimeout(() => {
-    const chats = [...repaint.chats];
-    repaint.chats.clear();
+    const chatIds = [...repaint.chatIds];
+    repaint.chatIds.clear();
     useConversationListStore
       .getState()
-      .refreshFromLocal(chats)
+      .refreshFromLocal(chatIds)
       .catch((error) => log('refreshing the chat list failed', { error }));
   }, LIST_REPAINT_DELAY_MS);
 }

@@ -212,7 +212,7 @@ function flushAllPending(): void {
 function refreshOnForeground(): void {
   refreshOutdatedChats();
   const { activeConversationId } = messageState.getState();
-  if (activeConversationId) void showLocalNewMessages(activeConversationId, { away: true });
+  if (activeConversationId) void showLocalNewMessages(activeConversationId, { wasAway: true });
   for (const delay of FOREGROUND_RESYNCS_MS) {
     setTimeout(() => {
       if (getAppState() === 'active') resyncActive();

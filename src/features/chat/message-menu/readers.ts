@@ -28,11 +28,11 @@ export function getReaders(
   const reactions = new Map(wholeMessageReactions(row).map(({ userId, emoji }) => [userId, emoji]));
   const mentioned = findMentionedUserIds(row.renderText ?? '', mentions);
   const joinedLater = findMembersJoinedAfter(detail, row);
-  const members = (detail.members ?? [])
+  const memberIds = (detail.members ?? [])
     .map(({ userId }) => userId)
     .filter((id) => id !== row.senderId && !joinedLater.has(id));
   // Reactions remain when their users leave the group.
-  return [...new Set([...members, ...reactions.keys()])]
+  return [...new Set([...memberIds, ...reactions.keys()])]
     .filter((userId) => hasRead(cursors[userId], sequence) || reactions.has(userId))
     .map((userId) => ({
       userId,

@@ -34,8 +34,8 @@ export function ChatPlaylist() {
     const { setOrder, offerPlaylist } = useAudioPlaybackStore.getState();
     if (displayedRows) setOrder(listChatAudio(chatId, displayedRows).order);
     offerPlaylist(listChatAudio(chatId, rows).songs, chatId);
-    const deleted = new Set(rows.flatMap(({ isDeleted, messageId }) => (isDeleted && messageId) || []));
-    removeDeletedSongs(({ messageId }) => deleted.has(messageId));
+    const deletedIds = new Set(rows.flatMap(({ isDeleted, messageId }) => (isDeleted && messageId) || []));
+    removeDeletedSongs(({ messageId }) => deletedIds.has(messageId));
   }, [chatId, isFocused, rows, displayedRows, song]);
 
   useEffect(() => {

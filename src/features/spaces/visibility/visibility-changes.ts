@@ -11,12 +11,12 @@ type Device = Devices[number];
 
 /** Returns the spaces that a device hides once the toggled switches are applied. */
 export function getHiddenSpaceIds(device: Device, toggled: ToggledSwitches): Set<string> {
-  const hidden = new Set(device.hiddenSpaceIds);
+  const hiddenIds = new Set(device.hiddenSpaceIds);
   for (const [spaceId, isVisible] of Object.entries(toggled[device.id] ?? {})) {
-    if (isVisible) hidden.delete(spaceId);
-    else hidden.add(spaceId);
+    if (isVisible) hiddenIds.delete(spaceId);
+    else hiddenIds.add(spaceId);
   }
-  return hidden;
+  return hiddenIds;
 }
 
 /** Returns the updated switches, or null if the device would be left without any space. */
@@ -31,8 +31,8 @@ export function toggleSwitch(
   const wasVisible = !device.hiddenSpaceIds.includes(spaceId);
   const switches = isVisible === wasVisible ? others : { ...others, [spaceId]: isVisible };
   const newToggled = { ...toggled, [device.id]: switches };
-  const hidden = getHiddenSpaceIds(device, newToggled);
-  const hasVisibleSpace = device.hasOtherVisibleSpaces || listedIds.some((id) => !hidden.has(id));
+  const hiddenIds = getHiddenSpaceIds(device, newToggled);
+  const hasVisibleSpace = device.hasOtherVisibleSpaces || listedIds.some((id) => !hiddenIds.has(id));
   return hasVisibleSpace ? newToggled : null;
 }
 
@@ -43,9 +43,9 @@ export function listDraftChanges(
   listedIds: string[],
 ): SpaceVisibilityChange[] {
   return devices.flatMap((device) => {
-    const hidden = getHiddenSpaceIds(device, toggled);
-    const hiddenSpaceIds = listedIds.filter((id) => hidden.has(id)).sort();
-    const isChanged = listedIds.some((id) => hidden.has(id) !== device.hiddenSpaceIds.includes(id));
+    const hiddenIds = getHiddenSpaceIds(device, toggled);
+    const hiddenSpaceIds = listedIds.filter((id) => hiddenIds.has(id)).sort();
+    const isChanged = listedIds.some((id) => hiddenIds.has(id) !== device.hiddenSpaceIds.includes(id));
     return isChanged ? [{ deviceId: device.id, hiddenSpaceIds }] : [];
   });
 }

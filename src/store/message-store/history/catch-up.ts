@@ -81,7 +81,7 @@ interface NewMessages {
   /** The newest of them, if known. */
   upTo?: string | null;
   /** No one was looking at the chat. */
-  away?: true;
+  wasAway?: true;
 }
 
 /**
@@ -90,7 +90,7 @@ interface NewMessages {
  */
 export async function showLocalNewMessages(
   conversationId: string,
-  { upTo, away }: NewMessages = {},
+  { upTo, wasAway }: NewMessages = {},
 ): Promise<void> {
   try {
     const timeline = timelineOf(conversationId);
@@ -105,7 +105,7 @@ export async function showLocalNewMessages(
     const isActive = context?.conversationId === conversationId;
     if (isActive && newestDisplayed !== null && (await endsAtGap(conversationId, newestDisplayed)))
       await catchUp(context);
-    await showStoredTail(conversationId, away);
+    await showStoredTail(conversationId, wasAway);
   } catch (error) {
     log('refreshing the open chat failed', { conversationId, error });
   }

@@ -12,7 +12,7 @@ export interface SearchCancelToken {
 }
 
 /** Receives all matches so far, and whether more may follow. */
-export type SearchReport = (matches: HistorySearchMatch[], moreToCome: boolean) => void;
+export type SearchReport = (matches: HistorySearchMatch[], hasMore: boolean) => void;
 
 /**
  * Searches the device first, then fetches the rest of the chat's history. Matches are sorted newest first.
@@ -26,7 +26,7 @@ export async function searchConversationHistory(
 ): Promise<boolean> {
   const query = foldForSearch(text.trim());
   if (!query) {
-    report([], /* moreToCome */ false);
+    report([], /* hasMore */ false);
     return true;
   }
   const userId = ownUserId();
@@ -34,7 +34,7 @@ export async function searchConversationHistory(
   const pause = createPeriodicYield();
   let matches: HistorySearchMatch[] = [];
 
-  const isComplete = await readWholeHistory(context, isCancelled, async (texts, moreToCome) => {
+  const isComplete = await readWholeHistory(context, isCancelled, async (texts, hasMore) => {
     const newMatches: HistorySearchMatch[] = [];
     for (const { renderText, decodeStatus, ...message } of texts) {
       const match = decodeStatus === 'decoded' && renderText ? matchMessage(renderText, query) : null;
@@ -44,8 +44,8 @@ export async function searchConversationHistory(
     }
     if (isCancelled()) return;
     if (newMatches.length > 0) matches = [...matches, ...newMatches].sort(bySequenceDescending);
-    report(matches, moreToCome);
+    report(matches, hasMore);
   });
-  if (!isComplete && !isCancelled()) report(matches, /* moreToCome */ false);
+  if (!isComplete && !isCancelled()) report(matches, /* hasMore */ false);
   return isComplete;
 }

@@ -28,7 +28,7 @@ const DECRYPTED_SLICE = 250;
 /**
  * The next part is read once this promise resolves. `isFetched`: the part was just fetched from the server.
  */
-export type OnHistoryPart = (texts: MessageText[], moreToCome: boolean, isFetched?: boolean) => Promise<void>;
+export type OnHistoryPart = (texts: MessageText[], hasMore: boolean, isFetched?: boolean) => Promise<void>;
 
 /**
  * Reads every message of a chat, each once: those on the device, newest first, then those not decrypted yet,
@@ -52,7 +52,7 @@ export async function readWholeHistory(
       readIds.add(messageId);
       if ((decodeStatus ?? 'pending') === 'pending') undecryptedIds.push(messageId);
     }
-    await onPart(slice, /* moreToCome */ true);
+    await onPart(slice, /* hasMore */ true);
     before = slice.at(-1)?.sequence ?? null;
     isEnd = slice.length < size;
     size = SLICE;
@@ -65,22 +65,22 @@ export async function readWholeHistory(
     const ids = undecryptedIds.slice(start, start + DECRYPTED_SLICE);
     const records = await readStoredMessages(ids);
     await ensureDecodedViews([...records.values()], context.conversationType, ownUserId());
-    await onPart(await readMessageTexts(ids), /* moreToCome */ true);
+    await onPart(await readMessageTexts(ids), /* hasMore */ true);
   }
 
-  let moreToCome = true;
+  let hasMore = true;
   try {
     await readMissingPages(context, isCancelled, async (messageIds, isLast = false) => {
       const newIds = messageIds.filter((id) => !readIds.has(id));
       for (const id of newIds) readIds.add(id);
-      moreToCome = !isLast;
-      await onPart(await readMessageTexts(newIds), moreToCome, /* isFetched */ true);
+      hasMore = !isLast;
+      await onPart(await readMessageTexts(newIds), hasMore, /* isFetched */ true);
     });
   } catch (error) {
     log('history page not fetched', { conversationId, error });
     return false;
   }
-  if (!isCancelled() && moreToCome) await onPart([], /* moreToCome */ false);
+  if (!isCancelled() && hasMore) await onPart([], /* hasMore */ false);
   return true;
 }
 

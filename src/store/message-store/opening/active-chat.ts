@@ -24,12 +24,12 @@ export function setActiveConversation(
   if (activeConversationId && activeConversationId !== conversationId) forgetReadAnchor(activeConversationId);
   const evicted = new Set<string>();
   if (conversationId) {
-    const recentChats = getRecentChats();
-    recentChats.delete(conversationId);
-    recentChats.add(conversationId);
-    for (const oldChatId of [...recentChats].slice(0, -RETAINED_TIMELINES)) {
+    const recentChatIds = getRecentChats();
+    recentChatIds.delete(conversationId);
+    recentChatIds.add(conversationId);
+    for (const oldChatId of [...recentChatIds].slice(0, -RETAINED_TIMELINES)) {
       if (isBeingSent(rowsOf(oldChatId)[0])) continue; // the chat list shows it
-      recentChats.delete(oldChatId);
+      recentChatIds.delete(oldChatId);
       evicted.add(oldChatId);
     }
   }

@@ -43,7 +43,7 @@ const accountOutbox = perAccount(() => ({
    */
   untried: new Map<string, (isAccepted: boolean) => void>(),
   /** Chats without pending messages. */
-  emptyChats: new Set<string>(),
+  emptyChatIds: new Set<string>(),
   /** By message, a promise for a thread that is being created for it. A restart ends the wait, too. */
   pendingThreads: new Map<string, Promise<void>>(),
   /** By chat, when the user was last known to be typing. */
@@ -65,8 +65,8 @@ async function sendQueue(
   first: OutboxItem | null,
   lockAcquired: Promise<void>,
 ): Promise<void> {
-  const { refusedToRetry, untried, pendingThreads, emptyChats } = accountOutbox();
-  emptyChats.delete(conversationId);
+  const { refusedToRetry, untried, pendingThreads, emptyChatIds } = accountOutbox();
+  emptyChatIds.delete(conversationId);
   const attemptedIds: string[] = [];
   let knownItem = first;
   for (;;) {
@@ -81,7 +81,7 @@ async function sendQueue(
       outboxItem = await readNextOutboxItem(conversationId, { attemptedIds, retriedIds });
     }
     if (!outboxItem) {
-      emptyChats.add(conversationId);
+      emptyChatIds.add(conversationId);
       return;
     }
     const { localPendingId, retryCount: failures } = outboxItem.message;
@@ -160,10 +160,10 @@ export function holdForThread(
 
 /** Call while the user is typing: requests in advance what a message needs to be sent immediately. */
 export function prepareToSend(conversationId: string): void {
-  const { preparedAt, emptyChats } = accountOutbox();
+  const { preparedAt, emptyChatIds } = accountOutbox();
   if (!isOver(preparedAt.get(conversationId) ?? 0, PREPARATION_MS)) return;
   preparedAt.set(conversationId, Date.now());
-  if (!emptyChats.has(conversationId)) void sendPending(conversationId);
+  if (!emptyChatIds.has(conversationId)) void sendPending(conversationId);
   void prefetchSendKey(conversationId, PREPARATION_MS);
 }
 
@@ -176,12 +176,12 @@ export function sendNewMessage(
   { conversationId, localPendingId }: PendingOutgoingMessage,
   outboxItem: OutboxItem | null,
 ): Promise<boolean> {
-  const { untried, emptyChats, senders, pendingThreads } = accountOutbox();
+  const { untried, emptyChatIds, senders, pendingThreads } = accountOutbox();
   const firstAttempt = new Promise<boolean>((resolve) => {
     untried.set(localPendingId, resolve);
   });
   const isNext =
-    emptyChats.has(conversationId) && !senders.has(conversationId) && !pendingThreads.has(localPendingId);
+    emptyChatIds.has(conversationId) && !senders.has(conversationId) && !pendingThreads.has(localPendingId);
   const sending = sendPending(conversationId, isNext ? outboxItem : null);
   return Promise.race([firstAttempt, sending.then(() => false)]);
 }
@@ -208,8 +208,8 @@ export async function flushPendingOutgoing(): Promise<void> {
     for (const record of unsent) {
       if (record.sendStatus === 'failed') outbox.refusedToRetry.add(record.localPendingId);
     }
-    const chats = new Set(unsent.map((record) => record.conversationId));
-    await Promise.all([...chats].map((conversationId) => sendPending(conversationId)));
+    const chatIds = new Set(unsent.map((record) => record.conversationId));
+    await Promise.all([...chatIds].map((conversationId) => sendPending(conversationId)));
   } catch (error) {
     log('reading unsent messages failed', { error });
   } finally {
