@@ -22,7 +22,7 @@ import { parseSystemNoticePayload } from './timeline/rows';
 import type { DecodeResult, DecodeStatus } from './types';
 
 /** Messages decoded in one turn of the chat's decode lock and written together. */
-const DECODE_CHUNK = 20;
+const DECODE_CHUNK_SIZE = 20;
 
 export const toCryptoConversationType = (type: string | null | undefined): 'direct' | 'group' =>
   type === 'direct' ? 'direct' : 'group';
@@ -173,8 +173,8 @@ async function decodeAll(
   const checkSignIn = createSignInGuard();
   const decoding = { conversationType, results, retried, changed, checkSignIn, pause: createPeriodicYield() };
   try {
-    for (let start = 0; start < inputs.length; start += DECODE_CHUNK) {
-      const chunk = inputs.slice(start, start + DECODE_CHUNK);
+    for (let start = 0; start < inputs.length; start += DECODE_CHUNK_SIZE) {
+      const chunk = inputs.slice(start, start + DECODE_CHUNK_SIZE);
       await withRatchetLock(chunk[0]!.conversationId, () => decodeChunk(chunk, decoding));
     }
   } finally {

@@ -20,10 +20,10 @@ const log = createDevLogger('message-store');
 /**
  * Messages read at a time: few at first for a quick start, then as many as possible without dropping a frame.
  */
-const FIRST_SLICE = 60;
-const SLICE = 1000;
+const FIRST_SLICE_SIZE = 60;
+const SLICE_SIZE = 1000;
 /** Decrypting takes longer than reading. */
-const DECRYPTED_SLICE = 250;
+const DECRYPTED_SLICE_SIZE = 250;
 
 /**
  * The next part is read once this promise resolves. `isFetched`: the part was just fetched from the server.
@@ -43,7 +43,7 @@ export async function readWholeHistory(
   const readIds = new Set<string>();
   const undecryptedIds: string[] = [];
   let before: string | null = null;
-  let size = FIRST_SLICE;
+  let size = FIRST_SLICE_SIZE;
   let isEnd = false;
   while (!isEnd) {
     const slice = await listMessageTexts(conversationId, before, size);
@@ -55,14 +55,14 @@ export async function readWholeHistory(
     await onPart(slice, /* hasMore */ true);
     before = slice.at(-1)?.sequence ?? null;
     isEnd = slice.length < size;
-    size = SLICE;
+    size = SLICE_SIZE;
   }
 
   // Old formats can only be decrypted in the order they were written.
   undecryptedIds.reverse();
-  for (let start = 0; start < undecryptedIds.length; start += DECRYPTED_SLICE) {
+  for (let start = 0; start < undecryptedIds.length; start += DECRYPTED_SLICE_SIZE) {
     if (isCancelled()) return true;
-    const ids = undecryptedIds.slice(start, start + DECRYPTED_SLICE);
+    const ids = undecryptedIds.slice(start, start + DECRYPTED_SLICE_SIZE);
     const records = await readStoredMessages(ids);
     await ensureDecodedViews([...records.values()], context.conversationType, ownUserId());
     await onPart(await readMessageTexts(ids), /* hasMore */ true);
