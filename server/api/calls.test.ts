@@ -112,10 +112,10 @@ test('the response to an invite or accept precedes all other events of the call'
 });
 
 test.each([
-  { situation: 'the callee declines', reason: 'DECLINED', endedBy: 'callee', event: 'call.decline' },
-  { situation: 'the caller cancels', reason: 'CANCELLED', endedBy: 'caller', event: 'call.cancel' },
-  { situation: 'no one answers', reason: 'MISSED', endedBy: null, event: null },
-])('when $situation, all devices stop ringing', async ({ reason, endedBy, event }) => {
+  ['the callee declines', { reason: 'DECLINED', endedBy: 'callee', event: 'call.decline' }],
+  ['the caller cancels', { reason: 'CANCELLED', endedBy: 'caller', event: 'call.cancel' }],
+  ['no one answers', { reason: 'MISSED', endedBy: null, event: null }],
+])('when %s, all devices stop ringing', async (_, { reason, endedBy, event }) => {
   await server.control('PATCH', '/switches', { ringMs: event ? 30_000 : 100 });
   const otherTab = await boris.connect();
   const { callId } = await invite(annaSocket);

@@ -4,18 +4,11 @@ import { type DesktopShell, ensureDesktopFile, getDesktopShell, saveMediaLabel }
 afterEach(() => vi.unstubAllGlobals());
 
 test.each([
-  { what: 'a file it already has', hasFile: true, status: 200, savedPath: null, result: true, saveCount: 0 },
-  { what: 'a new file', hasFile: false, status: 200, savedPath: 'path', result: true, saveCount: 1 },
-  { what: 'a missing file', hasFile: false, status: 404, savedPath: 'path', result: false, saveCount: 0 },
-  {
-    what: 'a file it cannot save',
-    hasFile: false,
-    status: 200,
-    savedPath: null,
-    result: false,
-    saveCount: 1,
-  },
-])('the shell stores $what: $result', async ({ hasFile, status, savedPath, result, saveCount }) => {
+  ['a file it already has', true, { hasFile: true, status: 200, savedPath: null, saveCount: 0 }],
+  ['a new file', true, { hasFile: false, status: 200, savedPath: 'path', saveCount: 1 }],
+  ['a missing file', false, { hasFile: false, status: 404, savedPath: 'path', saveCount: 0 }],
+  ['a file it cannot save', false, { hasFile: false, status: 200, savedPath: null, saveCount: 1 }],
+])('the shell stores %s: %s', async (_, result, { hasFile, status, savedPath, saveCount }) => {
   const read = vi.fn(async () => new Response('text', { status }));
   vi.stubGlobal('fetch', read);
   const saveFile = vi.fn(async () => savedPath);

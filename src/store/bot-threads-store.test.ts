@@ -27,22 +27,13 @@ beforeEach(() => {
 });
 
 test.each([
-  { name: 'is ready in time', respond: () => resolveAfter(2900), id: 'new', waitsMs: 2900, deletions: 0 },
-  {
-    name: 'is ready too late and gets removed',
-    respond: () => resolveAfter(9000),
-    id: null,
-    waitsMs: 3000,
-    deletions: 1,
-  },
-  {
-    name: 'is rejected',
-    respond: () => Promise.reject(new Error('403')),
-    id: null,
-    waitsMs: 0,
-    deletions: 0,
-  },
-])('a thread for a message $name', async ({ respond, id, waitsMs, deletions }) => {
+  ['is ready in time', { respond: () => resolveAfter(2900), id: 'new', waitsMs: 2900, deletions: 0 }],
+  [
+    'is ready too late and gets removed',
+    { respond: () => resolveAfter(9000), id: null, waitsMs: 3000, deletions: 1 },
+  ],
+  ['is rejected', { respond: () => Promise.reject(new Error('403')), id: null, waitsMs: 0, deletions: 0 }],
+])('a thread for a message %s', async (_, { respond, id, waitsMs, deletions }) => {
   api.createBotThread.mockImplementation(respond);
   const start = Date.now();
   const creation = createThreadWithTimeout('bot', 'chat', 'Дача').then((result) => [

@@ -44,59 +44,44 @@ const dialog = (...nodes: ReactNode[]) =>
 const chat = (...nodes: ReactNode[]) => createElement(Chat, { key: 'chat' }, ...nodes);
 
 test.each([
-  {
-    removed: 'a row',
-    before: page(list('a', 'b', 'c')),
-    focused: 'b menu',
-    after: page(list('a', 'c')),
-    expected: 'c',
-  },
-  {
-    removed: 'the last row',
-    before: page(button('add'), list('a', 'b')),
-    focused: 'b',
-    after: page(button('add'), list('a')),
-    expected: 'add',
-  },
-  {
-    removed: 'a page above',
-    before: page(list('add', 'b'), list('c')),
-    focused: 'c',
-    after: page(list('add', 'b')),
-    expected: 'add',
-  },
-  {
-    removed: 'a message',
-    before: page(button('other'), chat(list('a', 'b'))),
-    focused: 'a menu',
-    after: page(button('other'), chat(list('b'))),
-    expected: 'composer',
-  },
-  {
-    removed: 'a message below a dialog',
-    before: page(chat(list('a', 'b'))),
-    focused: 'a',
-    after: page(chat(list('b')), dialog(button('yes'))),
-    expected: 'dialog',
-  },
-  {
-    removed: 'a button of a dialog',
-    before: page(chat(), dialog(list('a', 'b'))),
-    focused: 'a',
-    after: page(chat(), dialog(list('b'))),
-    expected: 'b',
-  },
-])(
-  'after the removal of $removed, "$expected" has the focus',
-  async ({ before, focused, after, expected }) => {
-    show(before);
-    // Where there is an "add" button, it had the focus before.
-    for (const id of ['add', focused]) act(() => document.getElementById(id)?.focus());
-    show(after);
-    await act(() => vi.runAllTimersAsync());
-    expect(document.activeElement?.id).toBe(expected);
-  },
-);
+  ['a row', 'c', { before: page(list('a', 'b', 'c')), focused: 'b menu', after: page(list('a', 'c')) }],
+  [
+    'the last row',
+    'add',
+    { before: page(button('add'), list('a', 'b')), focused: 'b', after: page(button('add'), list('a')) },
+  ],
+  [
+    'a page above',
+    'add',
+    { before: page(list('add', 'b'), list('c')), focused: 'c', after: page(list('add', 'b')) },
+  ],
+  [
+    'a message',
+    'composer',
+    {
+      before: page(button('other'), chat(list('a', 'b'))),
+      focused: 'a menu',
+      after: page(button('other'), chat(list('b'))),
+    },
+  ],
+  [
+    'a message below a dialog',
+    'dialog',
+    { before: page(chat(list('a', 'b'))), focused: 'a', after: page(chat(list('b')), dialog(button('yes'))) },
+  ],
+  [
+    'a button of a dialog',
+    'b',
+    { before: page(chat(), dialog(list('a', 'b'))), focused: 'a', after: page(chat(), dialog(list('b'))) },
+  ],
+])('after the removal of %s, "%s" has the focus', async (_, expected, { before, focused, after }) => {
+  show(before);
+  // Where there is an "add" button, it had the focus before.
+  for (const id of ['add', focused]) act(() => document.getElementById(id)?.focus());
+  show(after);
+  await act(() => vi.runAllTimersAsync());
+  expect(document.activeElement?.id).toBe(expected);
+});
 
 test('when a field disappears while the user is typing, the next key does not press a button', async () => {
   show(page(createElement(TextInput, { key: 'field', id: 'field' }), button('mute')));

@@ -33,16 +33,10 @@ test('the browser asks before leaving while a form is half filled', () => {
 });
 
 test.each([
-  { title: 'going back asks for confirmation', type: 'GO_BACK', userId: 'me', revealed: true, asks: true },
-  {
-    title: 'hiding the hidden chats does not ask',
-    type: 'POP_TO',
-    userId: 'me',
-    revealed: false,
-    asks: false,
-  },
-  { title: 'signing out does not ask', type: 'REPLACE', userId: null, revealed: true, asks: false },
-])('with a half-filled form, $title', ({ type, userId, revealed, asks }) => {
+  ['going back asks for confirmation', { type: 'GO_BACK', userId: 'me', revealed: true, asks: true }],
+  ['hiding the hidden chats does not ask', { type: 'POP_TO', userId: 'me', revealed: false, asks: false }],
+  ['signing out does not ask', { type: 'REPLACE', userId: null, revealed: true, asks: false }],
+])('with a half-filled form, %s', (_, { type, userId, revealed, asks }) => {
   setOwnUserId(userId);
   useAppAlertStore.setState({ queue: [] });
   useHiddenChatsStore.setState({ revealed: true });

@@ -73,33 +73,39 @@ const CLEAR_REQUEST = 'POST /conversations/c/clear-history';
 const LEAVE_REQUEST = 'DELETE /conversations/c/members/me';
 
 test.each([
-  {
-    outcome: 'a chat with a person is deleted only for the user',
-    participant: { participantUsername: 'anna_k' },
-    checkboxLabel: 'Также удалить для anna_k',
-    isChecked: false,
-    expectedSteps: [CLEAR_REQUEST, 'hidden'],
-  },
-  {
-    outcome: 'a chat with a person is deleted for both sides if the user ticks the box',
-    participant: { participantDisplayName: 'Анна' },
-    checkboxLabel: 'Также удалить для Анна',
-    isChecked: true,
-    expectedSteps: ['POST /conversations/c/delete-for-all', 'hidden'],
-  },
-  {
-    outcome: 'a chat with a bot is deleted and the bot is blocked if the user ticks the box',
-    participant: { participantIsBot: true },
-    checkboxLabel: 'Заблокировать бота',
-    isChecked: true,
-    expectedSteps: [
-      'POST /blocks/anna',
-      CLEAR_REQUEST,
-      'POST /bot-platform/bots/by-user/anna/block',
-      'hidden',
-    ],
-  },
-])('$outcome', async ({ participant, checkboxLabel, isChecked, expectedSteps }) => {
+  [
+    'a chat with a person is deleted only for the user',
+    {
+      participant: { participantUsername: 'anna_k' },
+      checkboxLabel: 'Также удалить для anna_k',
+      isChecked: false,
+      expectedSteps: [CLEAR_REQUEST, 'hidden'],
+    },
+  ],
+  [
+    'a chat with a person is deleted for both sides if the user ticks the box',
+    {
+      participant: { participantDisplayName: 'Анна' },
+      checkboxLabel: 'Также удалить для Анна',
+      isChecked: true,
+      expectedSteps: ['POST /conversations/c/delete-for-all', 'hidden'],
+    },
+  ],
+  [
+    'a chat with a bot is deleted and the bot is blocked if the user ticks the box',
+    {
+      participant: { participantIsBot: true },
+      checkboxLabel: 'Заблокировать бота',
+      isChecked: true,
+      expectedSteps: [
+        'POST /blocks/anna',
+        CLEAR_REQUEST,
+        'POST /bot-platform/bots/by-user/anna/block',
+        'hidden',
+      ],
+    },
+  ],
+])('%s', async (_, { participant, checkboxLabel, isChecked, expectedSteps }) => {
   confirmDeleteDirect(chat({ type: 'direct', ...participant }));
   const [confirmation] = alerts();
   expect(confirmation?.options?.checkbox?.label).toBe(checkboxLabel);
@@ -172,25 +178,16 @@ test('a contact is removed only after confirmation', async () => {
 });
 
 test.each([
-  {
-    outcome: 'hides it if another device has set the phrase',
-    isLoaded: true,
-    verifier: {},
-    alertTitle: null,
-  },
-  {
-    outcome: 'asks the user to set a phrase if there is none',
-    isLoaded: true,
-    verifier: null,
-    alertTitle: 'Скрытые чаты',
-  },
-  {
-    outcome: 'shows an error if the phrase cannot be loaded',
-    isLoaded: false,
-    verifier: null,
-    alertTitle: 'Ошибка',
-  },
-])('hiding a chat without a known phrase $outcome', async ({ isLoaded, verifier, alertTitle }) => {
+  ['hides it if another device has set the phrase', { isLoaded: true, verifier: {}, alertTitle: null }],
+  [
+    'asks the user to set a phrase if there is none',
+    { isLoaded: true, verifier: null, alertTitle: 'Скрытые чаты' },
+  ],
+  [
+    'shows an error if the phrase cannot be loaded',
+    { isLoaded: false, verifier: null, alertTitle: 'Ошибка' },
+  ],
+])('hiding a chat without a known phrase %s', async (_, { isLoaded, verifier, alertTitle }) => {
   const hidden: string[] = [];
   useConversationListStore.setState({ setSecret: async (id) => void hidden.push(id) });
   const load = async () => {

@@ -44,41 +44,42 @@ const ENCRYPTED = { aliasCiphertext: 'x', noteCiphertext: 'x' };
 const DECRYPTED = { ...ENCRYPTED, displayAlias: 'Аня Мост', displayNote: 'сосед' };
 
 interface EditCase {
-  edit: string;
   contact: Partial<Contact>;
   texts: Parameters<typeof fillAndSave>[1];
   sentAlias?: string | null;
   sentNote?: string | null;
 }
 
-test.each<EditCase>([
-  {
-    edit: 'a new note next to a name that could not be decrypted',
-    contact: ENCRYPTED,
-    texts: [['Note', ' друг ']],
-    sentNote: 'друг',
-  },
-  {
-    edit: 'a field filled in and cleared again',
-    contact: ENCRYPTED,
-    texts: [
-      ['Note', 'д'],
-      ['Note', ''],
-    ],
-  },
-  { edit: 'a new last name', contact: DECRYPTED, texts: [['LastName', 'Река']], sentAlias: 'Аня Река' },
-  {
-    edit: 'cleared names',
-    contact: DECRYPTED,
-    texts: [
-      ['FirstName', ''],
-      ['LastName', ' '],
-    ],
-    sentAlias: null,
-  },
-  { edit: 'a cleared note', contact: DECRYPTED, texts: [['Note', '']], sentNote: null },
-  { edit: 'no edit', contact: DECRYPTED, texts: [] },
-])('only changed fields are sent: $edit', async ({ contact, texts, sentAlias, sentNote }) => {
+test.each<[edit: string, EditCase]>([
+  [
+    'a new note next to a name that could not be decrypted',
+    { contact: ENCRYPTED, texts: [['Note', ' друг ']], sentNote: 'друг' },
+  ],
+  [
+    'a field filled in and cleared again',
+    {
+      contact: ENCRYPTED,
+      texts: [
+        ['Note', 'д'],
+        ['Note', ''],
+      ],
+    },
+  ],
+  ['a new last name', { contact: DECRYPTED, texts: [['LastName', 'Река']], sentAlias: 'Аня Река' }],
+  [
+    'cleared names',
+    {
+      contact: DECRYPTED,
+      texts: [
+        ['FirstName', ''],
+        ['LastName', ' '],
+      ],
+      sentAlias: null,
+    },
+  ],
+  ['a cleared note', { contact: DECRYPTED, texts: [['Note', '']], sentNote: null }],
+  ['no edit', { contact: DECRYPTED, texts: [] }],
+])('only changed fields are sent: %s', async (_, { contact, texts, sentAlias, sentNote }) => {
   await fillAndSave(contact, texts);
   expect(setAlias.mock.calls).toEqual(sentAlias === undefined ? [] : [['anna', sentAlias]]);
   expect(setNote.mock.calls).toEqual(sentNote === undefined ? [] : [['anna', sentNote]]);

@@ -61,49 +61,68 @@ beforeEach(async () => {
 const WHOLE_MESSAGE = 'Сообщение исчезнет целиком, со всеми файлами.';
 const ONLY_FOR_ME = 'Сообщения исчезнут только у вас — у собеседника они останутся.';
 
-test.each([
-  {
-    name: 'one of three photos in an own message',
-    files: [a, b, c],
-    selected: [entry(1, b)],
-    dialog: ['Удалить фото?', undefined],
-    edit: ['', ['a', 'c']],
-    removed: ['message-1:b'],
-  },
-  {
-    name: 'the only file of a message with text',
-    files: [table],
-    caption: 'Смета',
-    selected: [entry(1, table)],
-    dialog: ['Удалить файл?', undefined],
-    edit: ['Смета', [] as string[]],
-    removed: ['message-1:t'],
-  },
-  {
-    name: 'all photos of an own message',
-    files: [a, b],
-    selected: [entry(1, a), entry(1, b)],
-    dialog: ['Удалить 2 фото?', undefined],
-    removed: ['message-1'],
-  },
-  {
-    name: 'a link in the caption of a photo',
-    files: [a],
-    caption: 'https://a.ru',
-    selected: [entry(1)],
-    dialog: ['Удалить сообщение?', WHOLE_MESSAGE],
-    removed: ['message-1'],
-  },
-  {
-    name: 'one of another user’s photos',
-    files: [a, b],
-    selected: [entry(2, a)],
-    dialog: ['Удалить фото?', `${WHOLE_MESSAGE} ${ONLY_FOR_ME}`],
-    removed: ['message-2'],
-  },
+interface DeletionCase {
+  files: MessageAttachment[];
+  caption?: string;
+  selected: SharedMediaEntry[];
+  dialog: [title: string, message: string | undefined];
+  edit?: [text: string, remainingFiles: string[]];
+  removed: string[];
+}
+
+test.each<[deleted: string, DeletionCase]>([
+  [
+    'one of three photos in an own message',
+    {
+      files: [a, b, c],
+      selected: [entry(1, b)],
+      dialog: ['Удалить фото?', undefined],
+      edit: ['', ['a', 'c']],
+      removed: ['message-1:b'],
+    },
+  ],
+  [
+    'the only file of a message with text',
+    {
+      files: [table],
+      caption: 'Смета',
+      selected: [entry(1, table)],
+      dialog: ['Удалить файл?', undefined],
+      edit: ['Смета', []],
+      removed: ['message-1:t'],
+    },
+  ],
+  [
+    'all photos of an own message',
+    {
+      files: [a, b],
+      selected: [entry(1, a), entry(1, b)],
+      dialog: ['Удалить 2 фото?', undefined],
+      removed: ['message-1'],
+    },
+  ],
+  [
+    'a link in the caption of a photo',
+    {
+      files: [a],
+      caption: 'https://a.ru',
+      selected: [entry(1)],
+      dialog: ['Удалить сообщение?', WHOLE_MESSAGE],
+      removed: ['message-1'],
+    },
+  ],
+  [
+    'one of another user’s photos',
+    {
+      files: [a, b],
+      selected: [entry(2, a)],
+      dialog: ['Удалить фото?', `${WHOLE_MESSAGE} ${ONLY_FOR_ME}`],
+      removed: ['message-2'],
+    },
+  ],
 ])(
-  'before deleting $name, a dialog says what will disappear',
-  async ({ files, caption = '', selected, dialog, edit, removed }) => {
+  'before deleting %s, a dialog says what will disappear',
+  async (_, { files, caption = '', selected, dialog, edit, removed }) => {
     await storeMessage(selected[0]!.senderId === 'me' ? 1 : 2, encodeAttachmentMessage(caption, files));
     await deleteSharedItems(selected);
     const [alert] = useAppAlertStore.getState().queue;

@@ -18,14 +18,12 @@ function show(chatId: string) {
 }
 
 test.each([
-  { title: 'closes the chat', chatInView: 'chat', chatInPane: null, closedScreens: 1 },
-  {
-    title: 'leaves a chat open that was opened meanwhile',
-    chatInView: 'other',
-    chatInPane: 'other',
-    closedScreens: 0,
-  },
-])('archiving $title', async ({ chatInView, chatInPane, closedScreens }) => {
+  ['closes the chat', { chatInView: 'chat', chatInPane: null, closedScreens: 1 }],
+  [
+    'leaves a chat open that was opened meanwhile',
+    { chatInView: 'other', chatInPane: 'other', closedScreens: 0 },
+  ],
+])('archiving %s', async (_, { chatInView, chatInPane, closedScreens }) => {
   let finishArchiving = () => {};
   const archiveConversation = () => new Promise<void>((resolve) => (finishArchiving = resolve));
   useConversationListStore.setState({ archiveConversation });
