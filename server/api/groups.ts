@@ -195,14 +195,14 @@ export const groupRoutes = defineRoutes((api) => {
 
   api.get('/conversations/:id/join-requests', ({ core, account, params }) => {
     const { chat } = requireGroupAdmin(core, params.id, account.id, 'invite_users');
-    const ids = listJoinRequests(core, chat.id);
+    const ids = listRequesterIds(core, chat.id);
     const people = summarizePeople(core, account.id, ids);
     return { requests: ids.map((userId): JoinRequest => ({ userId, user: people.get(userId)! })) };
   });
 
   api.post('/conversations/:id/join-requests/:userId/approve', ({ core, account, params }) => {
     const { chat } = requireGroupAdmin(core, params.id, account.id, 'invite_users');
-    if (!listJoinRequests(core, chat.id).includes(params.userId)) throw fail(404, 'no such request');
+    if (!listRequesterIds(core, chat.id).includes(params.userId)) throw fail(404, 'no such request');
     addToChat(core, chat, findAccount(core, params.userId)!);
     notifyJoinRequestsChanged(core, chat.id);
   });
@@ -219,7 +219,7 @@ export const groupRoutes = defineRoutes((api) => {
 
   api.post('/conversations/:id/join-requests/approve-all', ({ core, account, params }) => {
     const { chat } = requireGroupAdmin(core, params.id, account.id, 'invite_users');
-    for (const userId of listJoinRequests(core, chat.id)) {
+    for (const userId of listRequesterIds(core, chat.id)) {
       try {
         addToChat(core, chat, findAccount(core, userId)!);
       } catch (error) {
@@ -280,7 +280,7 @@ function canBeAdded(core: Core, account: Account, person: Account, chat: Chat) {
 
 /** The client encrypted the title for the next version, so every change increments the version by one. */
 function changeMetadata(core: Core, chat: Chat, body: Fields) {
-  const isSilent = flag(body, 'reencryptOnly', false);
+  const isReencryption = flag(body, 'reencryptOnly', false);
   const changes: Record<string, string | number | null> = {};
   if (body.titleCiphertext !== undefined) {
     changes.titleCiphertext = text(body, 'titleCiphertext', { max: MAX_ENCRYPTED_LENGTH });
@@ -299,7 +299,7 @@ function changeMetadata(core: Core, chat: Chat, body: Fields) {
     saveFullAvatar(core, chat.id, optionalImage(body, 'avatarFull', 'full') ?? null);
   }
   for (const name of SETTINGS) if (body[name] !== undefined) changes[name] = flag(body, name) ? 1 : 0;
-  // Messages of a closed group were not meant for users who find it once it is open.
+  // By default, opening a group would reveal its earlier messages to new members: the old setting stays.
   if (changes.isOpen === 1 && chat.isOpen === 0 && chat.lastSequence !== null) {
     changes.historyVisibleToNewMembers ??= isHistoryVisible(chat) ? 1 : 0;
   }
@@ -319,7 +319,7 @@ function changeMetadata(core: Core, chat: Chat, body: Fields) {
     SETTINGS.some((name) => body[name] !== undefined) || body.topicsLayout !== undefined;
   const isRenamed = changes.titleCiphertext !== undefined && !changesSettings && chat.metadataVersion > 0;
   const hasNewAvatar = body.avatarRef !== undefined && changes.avatarRef !== chat.avatarRef;
-  const needsNotice = (isRenamed || hasNewAvatar) && chat.kind === 'group' && !isSilent;
+  const needsNotice = (isRenamed || hasNewAvatar) && chat.kind === 'group' && !isReencryption;
   if (needsNotice) {
     // The title is always included, and the server cannot read whether it changed.
     const payload: SystemNoticePayload = { type: 'GROUP_METADATA_UPDATED' };
@@ -377,8 +377,8 @@ function join(core: Core, chat: Chat, account: Account) {
   return { status: 'pending' };
 }
 
-/** Returns the ids of the users, oldest request first. */
-function listJoinRequests(core: Core, conversationId: string) {
+/** Returns the users who have requested to join, oldest request first. */
+function listRequesterIds(core: Core, conversationId: string) {
   return core.db
     .all<{ userId: string }>(
       'SELECT userId FROM join_requests WHERE conversationId = ? ORDER BY number',

@@ -9,7 +9,7 @@ export function setStorageCleaner(newCleaner: StorageCleaner) {
 }
 
 /** On a full device, many writes fail at the same time. Space is freed once for all of them. */
-function freeSpace(error: unknown): Promise<boolean> {
+function freeUpSpace(error: unknown): Promise<boolean> {
   cleanup ??= cleaner(error)
     .catch(() => false)
     .finally(() => {
@@ -23,7 +23,7 @@ export async function retryAfterStorageCleanup(write: () => Promise<unknown>): P
   try {
     await write();
   } catch (error) {
-    if (!(await freeSpace(error))) throw error;
+    if (!(await freeUpSpace(error))) throw error;
     await write();
   }
 }

@@ -23,8 +23,8 @@ const getCache = perAccountAndMode(
   () => ({
     /** What the device has stored, read on first use. */
     stored: null as Promise<Map<string, StoredLinkPreview>> | null,
-    /** Previews displayed before, available immediately. */
-    displayed: new Map<string, LinkPreview>(),
+    /** Previews that are in memory, and therefore available without waiting. */
+    loaded: new Map<string, LinkPreview>(),
     failedAt: new Map<string, number>(),
     requests: new Map<string, Promise<LinkPreview>>(),
     runningCount: 0,
@@ -39,13 +39,13 @@ type Cache = ReturnType<typeof getCache>;
 export const isUsefulPreview = ({ title, description, imageUrl }: LinkPreview): boolean =>
   Boolean(title || description || imageUrl);
 
-export const getCachedLinkPreview = (link: string): LinkPreview | undefined => getCache().displayed.get(link);
+export const getCachedLinkPreview = (link: string): LinkPreview | undefined => getCache().loaded.get(link);
 
 export async function getStoredLinkPreview(link: string): Promise<LinkPreview | undefined> {
   const cache = getCache();
   const entry = (await loadStored(cache)).get(link);
   if (!entry || isOver(entry.at, CACHE_TTL_MS)) return undefined;
-  cache.displayed.set(link, entry.preview);
+  cache.loaded.set(link, entry.preview);
   return entry.preview;
 }
 
@@ -111,7 +111,7 @@ async function readStored(): Promise<Map<string, StoredLinkPreview>> {
 }
 
 async function savePreview(cache: Cache, link: string, preview: LinkPreview) {
-  cache.displayed.set(link, preview);
+  cache.loaded.set(link, preview);
   const stored = await loadStored(cache);
   stored.set(link, { preview, at: Date.now() });
   if (cache !== getCache()) return; // never store links for the next user

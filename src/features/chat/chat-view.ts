@@ -106,11 +106,11 @@ export interface ChatViewState {
 export interface ChatSearch {
   query: string;
   /** The matches replace the timeline, which otherwise shows them one at a time. */
-  asList: boolean;
+  isListOpen: boolean;
   /** Newest first. */
   matches: HistorySearchMatch[];
   /** Index in `matches` of the one being displayed. */
-  active: number;
+  activeIndex: number;
   /** Each increment makes the timeline jump to the active match. */
   jumps: number;
   /** While loading, more matches may follow. After an error, part of the history could not be searched. */

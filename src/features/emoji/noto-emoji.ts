@@ -30,7 +30,7 @@ export const notoEmojiLottieUrl = (emoji: string) => getFileUrl(emoji, 'lottie.j
 
 const EMOJIS_LONGEST_FIRST = [...PANEL_EMOJIS].sort((a, b) => b.length - a.length);
 
-/** Returns the emoji of a text that otherwise contains only white space, or null. */
+/** Returns the emoji of a text that consists only of white space and emoji with images, otherwise null. */
 export function splitNotoEmojiOnlyText(text: string): string[] | null {
   const emojis: string[] = [];
   let remaining = text.replace(/\s/g, '');

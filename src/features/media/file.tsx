@@ -27,7 +27,7 @@ interface AttachmentFileProps {
   /** The last attachment of a message without text. The message time is displayed beside it. */
   last?: boolean;
   /** The only file of its message: an image may extend to the edge of the bubble. */
-  alone?: boolean;
+  isOnlyFile?: boolean;
 }
 
 /** A document, or anything sent as one. */
@@ -35,7 +35,7 @@ export function AttachmentFile(props: AttachmentFileProps) {
   return <FileCard key={props.attachment.attachmentId} {...props} />;
 }
 
-function FileCard({ attachment, own, onOpenMenu, last, alone, ...props }: AttachmentFileProps) {
+function FileCard({ attachment, own, onOpenMenu, last, isOnlyFile, ...props }: AttachmentFileProps) {
   const styles = useStyles();
   const { colors } = useTheme();
   const file = useAttachmentFile(attachment);
@@ -61,7 +61,7 @@ function FileCard({ attachment, own, onOpenMenu, last, alone, ...props }: Attach
       style={[
         styles.card,
         { minHeight: getDocumentHeight(attachment) }, // also before its image has loaded
-        thumbnail && alone && styles.cardWithThumbnail,
+        thumbnail && isOnlyFile && styles.cardWithThumbnail,
         last && styles.last,
       ]}
     >

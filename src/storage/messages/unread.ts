@@ -75,10 +75,11 @@ export async function readUnreadState(
     ),
   ]);
   const count = counted.rows[0]?.count ?? 0;
-  const listedCount = listed.rows[0]?.unreadCount ?? commentedMessage.rows[0]?.unreadCount ?? 0;
-  const lacksListedMessage = listed.rows[0]?.lacksNewest ?? null;
+  const chat = listed.rows[0];
+  const listedCount = chat?.unreadCount ?? commentedMessage.rows[0]?.unreadCount ?? 0;
+  const isNewestMissing = chat?.lacksNewest ?? null;
   // For comments, which are in no list, the newest message is unknown. Then only the counts can be compared.
-  const lacksNewest = lacksListedMessage === null ? listedCount > count : lacksListedMessage === 1;
+  const lacksNewest = isNewestMissing === null ? listedCount > count : isNewestMissing === 1;
   return {
     readUpTo: mark.rows[0]?.sequence ?? null,
     first: first.rows[0]?.sequence ?? null,
@@ -86,6 +87,6 @@ export async function readUnreadState(
     count,
     listedCount,
     lacksNewest,
-    isNoticesChat: listed.rows[0]?.type === 'system',
+    isNoticesChat: chat?.type === 'system',
   };
 }

@@ -123,7 +123,7 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
       }));
   }
 
-  function glimpse(number: number) {
+  function reportGlimpsed(number: number) {
     if (!glimpsed.has(number)) sendReport({ kind: 'glimpsed', number });
     glimpsed.add(number);
   }
@@ -138,7 +138,7 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
     tracker.inView = rows.map(({ number }) => number);
     tracker.belowDivider = rows.find(({ isBelowDivider }) => isBelowDivider)?.number ?? null;
     if (tracker.awaitedNumbers && !tracker.awaitedNumbers.some((number) => tracker.inView.includes(number))) {
-      if (event?.type === 'pointerdown') tracker.inView.forEach(glimpse); // the reader was here until now
+      if (event?.type === 'pointerdown') tracker.inView.forEach(reportGlimpsed); // the reader was here until now
       fullyVisibleSince.clear();
       previousView = null;
       return;
@@ -149,7 +149,7 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
     trackUserScroll(views[0], now);
     const fullyVisible = new Map<number, number>();
     for (const { number, isFullyVisible } of rows) {
-      glimpse(number);
+      reportGlimpsed(number);
       if (!isFullyVisible) continue;
       const visibleSince = fullyVisibleSince.get(number) ?? now;
       fullyVisible.set(number, visibleSince);

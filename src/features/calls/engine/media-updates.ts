@@ -9,7 +9,7 @@ const log = createDevLogger('call-service');
 const VIDEO_CHECK_DELAY_MS = 4000;
 const MAX_RENEGOTIATIONS = 2;
 
-/** Tells the other side whether our microphone and camera are on. */
+/** Notifies the other side whether our microphone and camera are on. */
 export function sendMediaState({ callId }: CallSession) {
   const { micEnabled: audioEnabled, videoEnabled } = useCallStore.getState();
   emitCallSilent('call.media_update', { callId, audioEnabled, videoEnabled });

@@ -7,6 +7,6 @@ export function goToMessage(view: ChatView, messageId: string) {
     void view.timeline.scrollToMessage(messageId);
     return;
   }
-  if (view.store.getState().search?.asList) closeChatSearch(view);
+  if (view.store.getState().search?.isListOpen) closeChatSearch(view);
   view.store.setState({ pendingJumpTarget: messageId });
 }

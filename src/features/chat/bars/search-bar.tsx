@@ -14,11 +14,12 @@ export function SearchBar() {
   const view = useChatView();
   const search = useChatState((state) => state.search);
   if (!search) return null;
-  const { asList, matches, status } = search;
+  const { isListOpen, matches, status } = search;
   const isEmpty = matches.length === 0;
   const isSearching = status === 'loading';
-  const step = (distance: number) =>
-    showMatch(view, ({ active }) => (active + distance + matches.length) % matches.length);
+  /** Shows an older match, or with -1 a newer one. */
+  const step = (distance: 1 | -1) =>
+    showMatch(view, ({ activeIndex }) => (activeIndex + distance + matches.length) % matches.length);
   return (
     <Bar>
       <View style={styles.row}>
@@ -45,10 +46,12 @@ export function SearchBar() {
         />
         <Button
           variant="link"
-          label={asList ? 'В чате' : 'Списком'}
+          label={isListOpen ? 'В чате' : 'Списком'}
           disabled={isEmpty}
           onPress={() =>
-            asList ? showMatch(view, ({ active }) => active) : changeSearch(view, () => ({ asList: true }))
+            isListOpen
+              ? showMatch(view, ({ activeIndex }) => activeIndex)
+              : changeSearch(view, () => ({ isListOpen: true }))
           }
         />
       </View>
@@ -58,10 +61,10 @@ export function SearchBar() {
 
 const NO_MATCHES = { loading: 'Поиск…', error: 'Нет соединения', success: 'Ничего не найдено' };
 
-function getStatusText({ query, matches, active, status }: ChatSearch): string {
+function getStatusText({ query, matches, activeIndex, status }: ChatSearch): string {
   if (!query.trim()) return 'Введите текст для поиска';
   if (matches.length === 0) return NO_MATCHES[status];
-  return `${active + 1} из ${matches.length}${status === 'loading' ? '+' : ''}`;
+  return `${activeIndex + 1} из ${matches.length}${status === 'loading' ? '+' : ''}`;
 }
 
 const useStyles = makeStyles((colors) => ({

@@ -251,7 +251,7 @@ export function SentFile({ row, ownSide, hasAvatar = false, attachment, last, ..
       attachment={attachment}
       own={ownSide}
       last={last}
-      alone={row.attachments.length === 1}
+      isOnlyFile={row.attachments.length === 1}
       onOpenMenu={({ nativeEvent }) => openMessageMenu(view, row, nativeEvent)}
     />
   );

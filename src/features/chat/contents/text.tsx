@@ -10,8 +10,9 @@ import { stableKey } from '../rows/stable-key';
 import { getEmojiOnlyText } from './emoji-only';
 import { getTextLinesHeight, TextLines } from './text-lines';
 
-const TEXT_EMOJI = { fontSize: 48, lineHeight: 56 };
-const TEXT_EMOJI_DESKTOP = { fontSize: 96, lineHeight: 112 };
+/** For messages with emoji that have no image in the app: the device's font draws them. */
+const FONT_EMOJI = { fontSize: 48, lineHeight: 56 };
+const FONT_EMOJI_DESKTOP = { fontSize: 96, lineHeight: 112 };
 
 // Lazy, because it lists hundreds of images. Offline, the fallback may stay for a long time.
 const EmojiMessage = lazyComponent(
@@ -28,11 +29,11 @@ export const textRenderer: MessageRenderer = {
   isBare: (row) => getEmojiOnlyText(row) !== null,
 };
 
-const getLargeTextStyle = () => (isMouseDevice() ? TEXT_EMOJI_DESKTOP : TEXT_EMOJI);
+const getFontEmojiStyle = () => (isMouseDevice() ? FONT_EMOJI_DESKTOP : FONT_EMOJI);
 
 function getEmojiHeight(text: string): number {
   const emojis = splitNotoEmojiOnlyText(text);
-  return emojis ? emojiLineHeight(emojis, isMouseDevice()) : getLargeTextStyle().lineHeight;
+  return emojis ? emojiLineHeight(emojis, isMouseDevice()) : getFontEmojiStyle().lineHeight;
 }
 
 function TextBody({ row, ownSide }: ContentProps) {
@@ -40,7 +41,7 @@ function TextBody({ row, ownSide }: ContentProps) {
   const emoji = getEmojiOnlyText(row);
   if (emoji === null) return <TextLines row={row} ownSide={ownSide} />;
   if (!splitNotoEmojiOnlyText(emoji))
-    return <Text style={[styles.textEmoji, getLargeTextStyle()]}>{emoji}</Text>;
+    return <Text style={[styles.textEmoji, getFontEmojiStyle()]}>{emoji}</Text>;
   return (
     <View style={[styles.emoji, { minHeight: getEmojiHeight(emoji) }]}>
       <EmojiMessage text={emoji} messageKey={stableKey(row)} desktop={isMouseDevice()} />

@@ -4,9 +4,9 @@ import { confirmDiscardRecording } from '../confirm-discard-recording';
 /** Creates a search that lists the matches of the query or, without one, waits for input. */
 export const createSearch = (query = ''): ChatSearch => ({
   query,
-  asList: query !== '',
+  isListOpen: query !== '',
   matches: [],
-  active: 0,
+  activeIndex: 0,
   jumps: 0,
   status: 'success',
 });
@@ -27,4 +27,8 @@ export function changeSearch(view: ChatView, change: (search: ChatSearch) => Par
 
 /** Closes the list of matches and scrolls the timeline to one of them. */
 export const showMatch = (view: ChatView, getIndex: (search: ChatSearch) => number) =>
-  changeSearch(view, (search) => ({ active: getIndex(search), asList: false, jumps: search.jumps + 1 }));
+  changeSearch(view, (search) => ({
+    activeIndex: getIndex(search),
+    isListOpen: false,
+    jumps: search.jumps + 1,
+  }));

@@ -42,10 +42,10 @@ test('the first matches trigger one jump; later ones keep the displayed match', 
   report([], true);
   expect(search().jumps).toBe(0);
   report(matches('9', '7'), true);
-  expect(search()).toMatchObject({ active: 0, jumps: 1 });
-  changeSearch(view, () => ({ active: 1 }));
+  expect(search()).toMatchObject({ activeIndex: 0, jumps: 1 });
+  changeSearch(view, () => ({ activeIndex: 1 }));
   report(matches('9', '8', '7'), false);
-  expect(search()).toMatchObject({ active: 2, jumps: 1, status: 'success' });
+  expect(search()).toMatchObject({ activeIndex: 2, jumps: 1, status: 'success' });
 
   stop();
   runSearch(view, 'дачный');
@@ -53,7 +53,7 @@ test('the first matches trigger one jump; later ones keep the displayed match', 
   report(matches('1'), true);
   expect(search().matches).toHaveLength(3);
   report(matches('9', '7'), false, 1);
-  expect(search()).toMatchObject({ active: 0, jumps: 2 });
+  expect(search()).toMatchObject({ activeIndex: 0, jumps: 2 });
 });
 
 test('an offline search fails instead of finding nothing, and restarts once back online', async () => {
@@ -74,14 +74,14 @@ test('a search interrupted by a lost connection continues when reconnected, and 
   });
   const stop = runSearch(view, 'дача');
   await vi.advanceTimersByTimeAsync(300);
-  changeSearch(view, () => ({ active: 1 }));
+  changeSearch(view, () => ({ activeIndex: 1 }));
   setOnlineForTest(true);
   for (const found of [matches('11'), matches('11', '9')]) {
     report(found, true, 1);
-    expect(search()).toMatchObject({ matches: matches('9', '7'), active: 1, status: 'loading' });
+    expect(search()).toMatchObject({ matches: matches('9', '7'), activeIndex: 1, status: 'loading' });
   }
   const allMatches = matches('11', '9', '7');
   report(allMatches, false, 1);
-  expect(search()).toMatchObject({ matches: allMatches, active: 2, jumps: 1, status: 'success' });
+  expect(search()).toMatchObject({ matches: allMatches, activeIndex: 2, jumps: 1, status: 'success' });
   stop();
 });

@@ -9,7 +9,7 @@ const DEBOUNCE_MS = 300;
 export function runSearch(view: ChatView, query: string): () => void {
   const text = query.trim();
   if (!text) {
-    changeSearch(view, () => ({ matches: [], active: 0, status: 'success' }));
+    changeSearch(view, () => ({ matches: [], activeIndex: 0, status: 'success' }));
     return () => {};
   }
   const setLoading = () => changeSearch(view, () => ({ status: 'loading' }));
@@ -22,14 +22,14 @@ export function runSearch(view: ChatView, query: string): () => void {
     const isFirstResult = !hasMatches && matches.length > 0;
     if (isFirstResult) hasMatches = true;
     changeSearch(view, (current) => {
-      if (isFirstResult) return { matches, status, active: 0, jumps: current.jumps + 1 };
+      if (isFirstResult) return { matches, status, activeIndex: 0, jumps: current.jumps + 1 };
       // Newer matches may turn up later: keep displaying the same one.
-      const activeId = current.matches[current.active]?.messageId;
-      const active = matches.findIndex(({ messageId }) => messageId === activeId);
+      const activeId = current.matches[current.activeIndex]?.messageId;
+      const activeIndex = matches.findIndex(({ messageId }) => messageId === activeId);
       // After a reconnect, the search first finds the earlier matches again.
-      const isBehind = active < 0 || matches.length < current.matches.length;
+      const isBehind = activeIndex < 0 || matches.length < current.matches.length;
       if (hasMatches && mayHaveMore && isBehind) return {};
-      return { matches, status, active: Math.max(0, active) };
+      return { matches, status, activeIndex: Math.max(0, activeIndex) };
     });
   };
   const search = async () => {

@@ -3,7 +3,7 @@ import { type ChatViewState, useChatState, useChatView } from '../chat-view';
 
 /** Returns the match displayed in the timeline; undefined while the matches are listed. */
 export const getDisplayedMatchId = ({ search }: ChatViewState): string | undefined =>
-  search && !search.asList ? search.matches[search.active]?.messageId : undefined;
+  search && !search.isListOpen ? search.matches[search.activeIndex]?.messageId : undefined;
 
 /** Scrolls the timeline to the match to be displayed, even if the timeline has only just remounted. */
 export function useMatchJumps(jump: (messageId: string) => Promise<boolean>) {

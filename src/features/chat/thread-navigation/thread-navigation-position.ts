@@ -10,7 +10,7 @@ export function useThreadNavigationPosition(): 'top' | 'left' | null {
   const threads = useShownBotThreads();
   const bot = useBotOfChat();
   const layout = useBotThreadsLayoutStore((state) => state.layout);
-  const showsResults = useChatState(({ search }) => Boolean(search?.asList));
+  const showsResults = useChatState(({ search }) => Boolean(search?.isListOpen));
   if (!threads || threads.topics.length === 0 || bot?.threadsSidebarMode || showsResults) return null;
   return layout;
 }

@@ -65,7 +65,7 @@ export function JumpButtons({ coveredBottom, isDetached, attention, onGoDown }: 
           icon="chevron-down"
           label="К последнему сообщению"
           count={unreadBelow + arrived}
-          always
+          alwaysVisible
           onPress={onGoDown}
         />
       ) : null}
@@ -89,14 +89,14 @@ interface JumpButtonProps {
   label: string;
   count: number;
   /** Displayed even if there is nothing to count. */
-  always?: boolean;
+  alwaysVisible?: boolean;
   onPress(): void;
 }
 
-function JumpButton({ icon, label, count, always, onPress }: JumpButtonProps) {
+function JumpButton({ icon, label, count, alwaysVisible, onPress }: JumpButtonProps) {
   const styles = useStyles();
   const { colors } = useTheme();
-  if (count === 0 && !always) return null;
+  if (count === 0 && !alwaysVisible) return null;
   return (
     <Pressable
       accessibilityRole="button"

@@ -185,7 +185,7 @@ function ChatBody({ target, jumpAt, onPositioned }: ChatBodyProps) {
   const { chatId } = useChatView();
   const loadError = useChatState((state) => state.loadError);
   const hasDetail = useChatState((state) => state.detail !== null);
-  const showsResults = useChatState(({ search }) => Boolean(search?.asList));
+  const showsResults = useChatState(({ search }) => Boolean(search?.isListOpen));
   const topics = useTopics();
   const timezone = useTimezone();
   const botThreads = useShownBotThreads();

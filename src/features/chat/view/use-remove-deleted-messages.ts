@@ -46,6 +46,6 @@ export function removeFromSearch(search: ChatSearch, deletedIds: ReadonlySet<str
   const isRemaining = ({ messageId }: { messageId: string }) => !deletedIds.has(messageId);
   const matches = search.matches.filter(isRemaining);
   if (matches.length === search.matches.length) return search;
-  const remainingBefore = search.matches.slice(0, search.active).filter(isRemaining).length;
-  return { ...search, matches, active: Math.max(0, Math.min(remainingBefore, matches.length - 1)) };
+  const remainingBefore = search.matches.slice(0, search.activeIndex).filter(isRemaining).length;
+  return { ...search, matches, activeIndex: Math.max(0, Math.min(remainingBefore, matches.length - 1)) };
 }

@@ -26,7 +26,8 @@ import { FeedSearchField } from './use-feed-search';
 export function WideFeed() {
   const styles = useStyles();
   const { colors } = useTheme();
-  const { panel, columnLeft, columnWidth, panelLeft, rail, labels } = useWideFeedGeometry();
+  const geometry = useWideFeedGeometry();
+  const { panel: hasFilterPanel, rail: railWidth, columnLeft, columnWidth, panelLeft, labels } = geometry;
   const header = useScrollAwayHeader();
   const feed = useFeed(header);
   const { search, infiniteScroll, activeSpaceId } = feed;
@@ -46,28 +47,28 @@ export function WideFeed() {
         title="Лента"
         right={
           <>
-            {panel && isHeaderHidden ? (
+            {hasFilterPanel && isHeaderHidden ? (
               <HeaderButton icon="plus" label="Новая запись" onPress={openPostComposer} />
             ) : null}
             {isHeaderHidden ? <HeaderButton icon="search" label="Поиск" onPress={openSearch} /> : null}
             {SUPPORTS_PULL_TO_REFRESH ? null : (
               <HeaderButton icon="refresh-cw" label="Обновить" onPress={infiniteScroll.refresh} />
             )}
-            {panel ? null : (
+            {hasFilterPanel ? null : (
               <HeaderButton icon="more-vertical" label="Что показывать" onPress={() => setMenuOpen(true)} />
             )}
           </>
         }
       />
       <View style={styles.body}>
-        <View style={[styles.column, { left: columnLeft - rail, width: columnWidth }]}>
+        <View style={[styles.column, { left: columnLeft - railWidth, width: columnWidth }]}>
           <ScrollAwayHeaderArea
             header={header}
             backgroundColor={colors.background}
             search={
               <>
                 <FeedSearchField search={search} placeholder="Поиск по ленте" raised />
-                {panel ? (
+                {hasFilterPanel ? (
                   <CoverableArea isCovered={header.collapsed}>
                     <FeedComposer inline />
                   </CoverableArea>
@@ -95,7 +96,7 @@ export function WideFeed() {
           </ScrollAwayHeaderArea>
         </View>
         {isComposing ? <Backdrop label="Закрыть запись" onPress={hideComposer} /> : null}
-        {panel ? (
+        {hasFilterPanel ? (
           <View style={[styles.panel, { left: panelLeft }]}>
             <FilterRows />
           </View>

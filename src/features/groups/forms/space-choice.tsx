@@ -7,9 +7,9 @@ import { PillTabsScroller } from '@/ui/pill-tabs-scroller';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 
-/** Manages the space of a new group: initially the one it was started in, otherwise the active one. */
-export function useSpaceChoice(spaceId?: string) {
-  const [selectedId, select] = useState(() => spaceId || useSpacesStore.getState().activeSpaceId);
+/** Stores which space is selected for a new group. Without `initialSpaceId`, starts with the active space. */
+export function useSpaceChoice(initialSpaceId?: string) {
+  const [selectedId, select] = useState(() => initialSpaceId || useSpacesStore.getState().activeSpaceId);
   return { selectedId, select, nonGlobalId: nonGlobalSpaceId({ spaceId: selectedId }) ?? undefined };
 }
 

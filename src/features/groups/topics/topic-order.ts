@@ -21,8 +21,8 @@ export const sortByActivity = <Topic extends ChatThread>(
   topics: readonly Topic[],
   lastActivity: ByThread<number>,
 ): Topic[] => {
-  const activity = (topic: Topic) => lastActivity[topic.id] ?? parseTime(topic.createdAt);
-  return [...topics].sort((a, b) => activity(b) - activity(a));
+  const getActivityTime = (topic: Topic) => lastActivity[topic.id] ?? parseTime(topic.createdAt);
+  return [...topics].sort((a, b) => getActivityTime(b) - getActivityTime(a));
 };
 
 export interface ThreadRow {
@@ -40,7 +40,7 @@ export function listThreadRows(
     const key = topic?.id ?? MAIN_THREAD_KEY;
     return { key, topic, lastMessage: lastMessages[key] };
   });
-  const activity = ({ topic, lastMessage }: ThreadRow) =>
+  const getActivityTime = ({ topic, lastMessage }: ThreadRow) =>
     lastMessage?.at ?? (topic ? parseTime(topic.createdAt) : 0);
-  return rows.sort((a, b) => activity(b) - activity(a));
+  return rows.sort((a, b) => getActivityTime(b) - getActivityTime(a));
 }

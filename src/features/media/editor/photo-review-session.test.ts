@@ -29,7 +29,7 @@ async function openReview(uri = 'photo') {
     ...review,
     async apply(key: string) {
       review.openFilters();
-      review.select(findFilter(key));
+      review.selectFilter(findFilter(key));
       await review.applyFilter();
     },
   };

@@ -19,16 +19,16 @@ const ASSUMED_SIZE = { width: 1080, height: 1440 };
 
 export type PhotoReviewSession = ReturnType<typeof createPhotoReviewSession>;
 
-/** Manages the review of a photo that was just taken. Filters and edits add up. */
+/** Manages the review of a photo just taken. Each filter or edit is applied on top of the previous ones. */
 export function createPhotoReviewSession(uri: string) {
   const store = createStore<ReviewState>()(() => ({ image: null, ...UNFILTERED }));
   const { setState: set, getState: get } = store;
   const tempImages = trackTempImages();
-  /** Increased when the user closes the filters, to discard a filter that is still being applied. */
-  let lastStep = 0;
+  /** Number of the latest filter run. Closing the filters increases it, too, which discards the current run. */
+  let lastRun = 0;
 
   function closeFilters() {
-    lastStep++;
+    lastRun++;
     set(UNFILTERED);
   }
 
@@ -46,20 +46,20 @@ export function createPhotoReviewSession(uri: string) {
     },
     openFilters: () => get().image && set({ ...UNFILTERED, isFilterPanelOpen: true }),
     closeFilters,
-    select: (filter: Filter) => set({ filter }),
+    selectFilter: (filter: Filter) => set({ filter }),
     async applyFilter() {
       const { image, filter, isApplying } = get();
       if (isApplying) return;
       if (!image || !filter.matrix) return closeFilters();
-      const step = ++lastStep;
+      const run = ++lastRun;
       set({ isApplying: true });
       try {
         const filtered = await saveEditedImage(image, { matrix: filter.matrix });
-        if (step !== lastStep) return tempImages.add(filtered.uri);
+        if (run !== lastRun) return tempImages.add(filtered.uri);
         replace(filtered);
         set(UNFILTERED);
       } catch (error) {
-        if (step !== lastStep) return;
+        if (run !== lastRun) return;
         set({ isApplying: false });
         alertError('Не удалось применить фильтр', error);
       }
@@ -73,7 +73,7 @@ export function createPhotoReviewSession(uri: string) {
       onAttach(image);
     },
     dispose() {
-      lastStep++;
+      lastRun++;
       tempImages.dispose();
     },
   };

@@ -135,7 +135,7 @@ function FilterPanel({ review }: { review: PhotoReviewSession }) {
   const { image, filter, isApplying } = useStore(review.store);
   return (
     <>
-      {image ? <FilterStrip image={image} selected={filter} onSelect={review.select} /> : null}
+      {image ? <FilterStrip image={image} selected={filter} onSelect={review.selectFilter} /> : null}
       <View style={styles.row}>
         <TextButton label="Отменить" disabled={isApplying} onPress={review.closeFilters} />
         <TextButton

@@ -29,7 +29,7 @@ let cachedStyle: QrStyle | null = null;
 
 export const getCachedQrStyle = (): QrStyle | null => cachedStyle;
 
-function readStyle(text: string | null): QrStyle {
+function parseStyle(text: string | null): QrStyle {
   const stored = asObject(JSON.parse(text || 'null'));
   const toFiniteNumber = (value: unknown) =>
     typeof value === 'number' && Number.isFinite(value) ? value : 0;
@@ -49,7 +49,7 @@ function readStyle(text: string | null): QrStyle {
 /** A style selected while the file was being read takes precedence. */
 export async function loadQrStyle(): Promise<QrStyle> {
   const stored = await readText(filePath())
-    .then(readStyle)
+    .then(parseStyle)
     .catch(() => DEFAULT_QR_STYLE);
   cachedStyle ??= stored;
   return cachedStyle;

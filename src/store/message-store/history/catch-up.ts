@@ -80,7 +80,7 @@ async function endsAtGap(conversationId: string, sequence: string): Promise<bool
 interface NewMessages {
   /** The newest of them, if known. */
   upTo?: string | null;
-  /** No one was looking at the chat. */
+  /** The chat was not visible when they arrived. */
   wasAway?: true;
 }
 

@@ -11,7 +11,7 @@ const FIRST_MESSAGE_TIMEOUT_MS = 3000;
 export function MiniAppWebView(props: MiniAppWebViewProps) {
   const { ref, botName, backgroundColor, isHidden, onEvent, onLoadEnd } = props;
   const frame = useRef<HTMLIFrameElement>(null);
-  const display = useFocusGuard(frame, isHidden) ? 'none' : undefined;
+  const isFocusBlocked = useFocusGuard(frame, isHidden);
   const [uri] = useState(props.uri);
   const [launch] = useState(() => trackLaunchOrigins(uri));
 
@@ -48,7 +48,14 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
         setTimeout(launch.finish, FIRST_MESSAGE_TIMEOUT_MS);
         onLoadEnd();
       }}
-      style={{ display, flex: 1, width: '100%', height: '100%', border: 0, backgroundColor }}
+      style={{
+        display: isFocusBlocked ? 'none' : undefined,
+        flex: 1,
+        width: '100%',
+        height: '100%',
+        border: 0,
+        backgroundColor,
+      }}
     />
   );
 }

@@ -88,7 +88,7 @@ function MinimizedBar({ entry }: { entry: MiniAppEntry }) {
   );
 }
 
-/** The active sheet follows the finger up. */
+/** Pulls the active sheet up from the bar, and restores it if pulled far enough. */
 function useBarPull(restore: () => void) {
   return usePanGesture({
     activeOffsetY: [-DRAG_START, DRAG_START],

@@ -3,8 +3,8 @@ import { StyleSheet, TextInput, type TextInputInstance } from 'react-native';
 import { setMiniAppFocusReleaser } from '@/store/mini-app-store';
 
 /**
- * Closes the keyboard that a page leaves open when it leaves the foreground, by focusing and blurring a
- * hidden field.
+ * Takes the focus from a page that leaves the foreground, by focusing and blurring a hidden field. Otherwise
+ * the keyboard would stay open.
  */
 export function PageFocusRelease() {
   const field = useRef<TextInputInstance>(null);
