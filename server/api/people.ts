@@ -129,7 +129,7 @@ const notifyProfileChanged = (core: Core, userId: string) =>
 
 /** Returns the users whose numbers match and who can be found by the viewer. */
 export function matchPhones(core: Core, account: Account, normalizedPhones: string[]) {
-  countPhoneLookups(core, account.id, normalizedPhones.length);
+  limitPhoneLookups(core, account.id, normalizedPhones.length);
   const accounts = core.db.all<{ id: string; phone: string }>(
     `SELECT id, phone FROM accounts
       WHERE phone IN (SELECT value FROM json_each(?)) AND phoneVerified = 1 AND deletedAt IS NULL`,
@@ -265,7 +265,7 @@ function describeProfile(core: Core, account: Account, userId = ''): PublicProfi
 }
 
 /** Throws 429 if the user would exceed the daily limit. */
-function countPhoneLookups(core: Core, userId: string, count: number) {
+function limitPhoneLookups(core: Core, userId: string, count: number) {
   const day = core.clock.iso().slice(0, 10);
   const today = phoneLookups(core).get(userId);
   const total = (today?.day === day ? today.count : 0) + count;

@@ -103,7 +103,7 @@ export function createDemoActions({ core, api }: DemoTools, accounts: (Account |
     return conversation.id as string;
   }
 
-  async function readAll(person: number, chatId: string) {
+  async function markAllRead(person: number, chatId: string) {
     const { messages } = await request(person, 'GET', `/conversations/${chatId}/messages?limit=1`);
     const [last] = messages;
     if (last) await request(person, 'POST', `/conversations/${chatId}/read`, { sequence: last.sequence });
@@ -127,7 +127,7 @@ export function createDemoActions({ core, api }: DemoTools, accounts: (Account |
     };
   }
 
-  return { request, getId, isMember, say, openDirect, openGroup, readAll, upload };
+  return { request, getId, isMember, say, openDirect, openGroup, markAllRead, upload };
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: responses are read field by field here

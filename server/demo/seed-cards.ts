@@ -70,7 +70,7 @@ export async function seedCards(tools: DemoTools) {
   const { core } = tools;
   const accounts = findPeople(tools);
   if (!accounts[MARINA] || !accounts[LENA]) return;
-  const { request, say, isMember, openGroup, readAll } = createDemoActions(tools, accounts);
+  const { request, say, isMember, openGroup, markAllRead } = createDemoActions(tools, accounts);
   const start = core.clock.now();
   core.clock.set(start - 90 * MINUTE_MS);
   const chatId = await openGroup(LENA, 'Праздник во дворе', [MARINA, SONYA, TIMUR]);
@@ -89,7 +89,7 @@ export async function seedCards(tools: DemoTools) {
   }
   core.clock.set(start);
   if (!isMember(MARINA, chatId)) return;
-  await readAll(MARINA, chatId);
+  await markAllRead(MARINA, chatId);
   await request(MARINA, 'POST', `${chat}/scheduled-messages`, {
     clientMessageId: randomUUID(),
     ciphertext: messageStub(chatId, 'Доброе утро! Кто поможет вынести столы?'),

@@ -47,7 +47,7 @@ export async function seedChats(tools: DemoTools) {
     accounts.push(findAccount(core, userId)!);
   }
 
-  const { request, getId, say, openDirect, openGroup, readAll } = createDemoActions(tools, accounts);
+  const { request, getId, say, openDirect, openGroup, markAllRead } = createDemoActions(tools, accounts);
   /** Writes a conversation of two people, 90 s between messages. "-" starts a line of the first person. */
   async function writeDialogue(chatId: string, [first, second]: [number, number], lines: string) {
     for (const line of lines.split('\n')) {
@@ -81,7 +81,7 @@ export async function seedChats(tools: DemoTools) {
     [MARINA, PYOTR],
     '+ Марина, добрый день! Ключи от подвала у меня\n- Спасибо, зайду в субботу',
   );
-  await readAll(MARINA, withPyotr);
+  await markAllRead(MARINA, withPyotr);
   await request(MARINA, 'PATCH', `/conversations/${withPyotr}/prefs`, { archived: true, muted: true });
 
   setClockBack(12);
@@ -110,7 +110,7 @@ export async function seedChats(tools: DemoTools) {
     core.clock.set(core.clock.now() + HOUR_MS);
     await say(person, neighbours, text);
   }
-  await readAll(MARINA, neighbours);
+  await markAllRead(MARINA, neighbours);
   await request(MARINA, 'PATCH', `/conversations/${neighbours}/prefs`, { muted: true });
 
   setClockBack(4);
@@ -176,9 +176,9 @@ export async function seedChats(tools: DemoTools) {
   );
 
   core.clock.set(start - 20 * 60_000);
-  await readAll(MARINA, withIgor);
+  await markAllRead(MARINA, withIgor);
   await writeDialogue(withIgor, [MARINA, IGOR], LATEST_MESSAGES);
-  await readAll(IGOR, withIgor); // a reply implies that everything was read
+  await markAllRead(IGOR, withIgor); // a reply implies that everything was read
 
   const news = await openGroup(TIMUR, 'Kestrup', [], {
     isChannel: true,

@@ -12,7 +12,7 @@ export async function seedFeed(tools: DemoTools) {
   const { core, api, people } = tools;
   const accounts = [...findPeople(tools), people.find('word_of_day_bot')];
   if (!accounts[MARINA]) return;
-  const { request, attach, getId, openGroup, readAll, say } = createFileActions(tools, accounts);
+  const { request, attach, getId, openGroup, markAllRead, say } = createFileActions(tools, accounts);
   const start = core.clock.now();
   core.clock.set(start - NINE_DAYS_MS - MINUTE_MS);
 
@@ -80,8 +80,8 @@ export async function seedFeed(tools: DemoTools) {
   if (!clubId) return;
   for (const person of [MARINA, SONYA]) {
     const notices = (await request(person, 'GET', `/conversations/system?spaceId=${clubId}`)).conversation.id;
-    await readAll(person, notices);
+    await markAllRead(person, notices);
   }
-  for (const chatId of Object.values(targetChatIds)) await readAll(MARINA, chatId);
-  if (targetChatIds.group) await readAll(SONYA, targetChatIds.group);
+  for (const chatId of Object.values(targetChatIds)) await markAllRead(MARINA, chatId);
+  if (targetChatIds.group) await markAllRead(SONYA, targetChatIds.group);
 }

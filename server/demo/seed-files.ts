@@ -83,25 +83,25 @@ export function createFileActions(tools: DemoTools, accounts = findPeople(tools)
 
 export async function seedFiles(tools: DemoTools) {
   const { clock } = tools.core;
-  const { accounts, sendLines, openGroup, readAll } = createFileActions(tools);
+  const { accounts, sendLines, openGroup, markAllRead } = createFileActions(tools);
   if (!accounts[MARINA] || !accounts[SONYA]) return;
   const start = clock.now();
   clock.set(start - 300 * MINUTE_MS);
   const songs = await openGroup(SONYA, 'Музыка в дорогу', [MARINA, TIMUR, LENA]);
   await sendLines(songs, SONGS);
-  await readAll(SONYA, songs);
+  await markAllRead(SONYA, songs);
   clock.set(start - 120 * MINUTE_MS);
   const lake = await openGroup(MARINA, 'Выходные у озера', [IGOR, SONYA, TIMUR]);
   await sendLines(lake, LAKE);
-  await readAll(MARINA, lake);
+  await markAllRead(MARINA, lake);
 }
 
 export async function seedPhotos(tools: DemoTools) {
   const { clock } = tools.core;
-  const { accounts, sendLines, openGroup, readAll } = createFileActions(tools);
+  const { accounts, sendLines, openGroup, markAllRead } = createFileActions(tools);
   if (!accounts[MARINA]) return;
   clock.set(clock.now() - 60 * MINUTE_MS);
   const walk = await openGroup(MARINA, 'Фотопрогулка', [IGOR, TIMUR]);
   await sendLines(walk, PHOTOS);
-  await readAll(MARINA, walk);
+  await markAllRead(MARINA, walk);
 }

@@ -45,7 +45,7 @@ export async function seedStickers(tools: DemoTools) {
   }
 
   if (!accounts[MARINA] || !accounts[SONYA]) return;
-  const { request, say, isMember, openGroup, readAll } = createDemoActions(tools, accounts);
+  const { request, say, isMember, openGroup, markAllRead } = createDemoActions(tools, accounts);
   core.clock.set(core.clock.now() - 60 * MINUTE_MS);
   const chatId = await openGroup(SONYA, 'Наклейки', [MARINA, IGOR, TIMUR]);
 
@@ -70,5 +70,5 @@ export async function seedStickers(tools: DemoTools) {
       await request(reader, 'PUT', `/conversations/${chatId}/messages/${messageId}/reactions`, { emoji });
     }
   }
-  await readAll(MARINA, chatId);
+  await markAllRead(MARINA, chatId);
 }

@@ -26,7 +26,7 @@ export function DevicesPage() {
   const [refreshing, setRefreshing] = useState(false);
   const refresh = async () => {
     setRefreshing(true);
-    await devices.load();
+    await devices.reload();
     setRefreshing(false);
   };
 
@@ -41,7 +41,7 @@ export function DevicesPage() {
 
   const closeScanner = () => {
     setScanning(false);
-    void devices.load();
+    void devices.reload();
   };
 
   return (

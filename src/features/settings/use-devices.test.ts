@@ -31,7 +31,7 @@ test('a signed-out device does not reappear with an older response', async () =>
     .mockResolvedValue(sessions('this'));
   await act(async () => show(createElement(OtherDevices)));
   expect(document.body.textContent).toBe('phone');
-  await act(async () => void devices.load());
+  await act(async () => void devices.reload());
   await act(() => devices.revoke('phone'));
   await act(async () => outdated.resolve(sessions('this', 'phone')));
   expect(document.body.textContent).toBe('');

@@ -95,7 +95,7 @@ export function useDevices() {
     clearError: () => setError(null),
     revokingId,
     isRevokingOthers,
-    load: reload,
+    reload,
     revoke,
     revokeOthers,
     reloadAfterConnecting,

@@ -18,8 +18,8 @@ export function openUsername(name: string) {
 
 /** Checks the local database, as the user may have joined or left since the link was looked up. */
 export async function openChannel(name: string, id: string) {
-  const isListed = await getLocalConversation(id).catch(ignore);
-  if (isListed) await openChatScreen(id);
+  const localChat = await getLocalConversation(id).catch(ignore);
+  if (localChat) await openChatScreen(id);
   else openUsername(name);
 }
 

@@ -149,7 +149,7 @@ test.each([
   expect(goToUnread.mock.calls).toEqual(destination ? [] : [['4996']]);
 });
 
-const listUnread = (unreadCount: number) =>
+const setListedUnread = (unreadCount: number) =>
   act(() =>
     useConversationListStore.setState({
       conversations: [{ conversationId: 'chat', unreadCount }] as LocalConversationRecord[],
@@ -261,7 +261,7 @@ test.each([
   signInAsNewUser();
   openInView();
   show();
-  listUnread(0);
+  setListedUnread(0);
   const { store, render, showAtEnd } = openTopic();
   const own = createNewestRows(40).map((row) => ({ ...row, isOwn: true }));
   const newMessage = { ...own[0]!, key: '5001', sequence: '5001', isOwn: false };
@@ -279,7 +279,7 @@ test('the list returns to a new message that the next ones push out of view, eve
   signInAsNewUser();
   openInView();
   show();
-  listUnread(0);
+  setListedUnread(0);
   const { render, showAtEnd } = openTopic();
   const rows = createNewestRows(3).map((row) => ({ ...row, sequence: String(Number(row.sequence) + 2) }));
   render(rows.slice(2), ALL_TOPICS);
@@ -366,11 +366,11 @@ test('a topic that was read to its end stays read when older messages load in an
 });
 
 test('a new unread count in the chat list does not re-render the messages', () => {
-  listUnread(5000);
+  setListedUnread(5000);
   const { store, render } = openTopic();
   render(createNewestRows(2));
   renderCount = 0;
-  listUnread(4000);
+  setListedUnread(4000);
   expect([store.getState().unreadInChat, renderCount]).toEqual([4000, 0]);
 });
 
@@ -378,7 +378,7 @@ test("a new message below many of the user's own is read when seen, without load
   signInAsNewUser();
   openInView();
   show();
-  listUnread(0);
+  setListedUnread(0);
   const { store, render, showAtEnd } = openTopic();
   store.setState({ atLiveEnd: true });
   const own = createNewestRows(40).map((row) => ({ ...row, isOwn: true }));
@@ -395,7 +395,7 @@ test("an unread message above many of the user's own stays unread when newer one
   signInAsNewUser();
   openInView();
   show();
-  listUnread(1);
+  setListedUnread(1);
   const { store, render, showAtEnd } = openTopic();
   store.setState({ atLiveEnd: true });
   const own = createNewestRows(40).map((row) => ({ ...row, isOwn: true }));
@@ -412,7 +412,7 @@ test("an unread message above many of the user's own stays unread when newer one
 
 test('the search for the read position continues above the start of a topic', () => {
   signInAsNewUser();
-  listUnread(1);
+  setListedUnread(1);
   const { render } = openTopic();
   const [newMessage, ...older] = createNewestRows(40);
   const rows = [
@@ -434,7 +434,7 @@ test('the search for the read position continues above the start of a topic', ()
 });
 
 test('older history loads to find out how far the chat was read, but not while its first unread message is an estimate', () => {
-  listUnread(5);
+  setListedUnread(5);
   const { render } = openTopic();
   render(createNewestRows(40), ALL_TOPICS);
   expect(reading.needsOlderHistory()).toBe(true);
@@ -444,11 +444,11 @@ test('older history loads to find out how far the chat was read, but not while i
 
 test('messages read on another device are subtracted once, even if the chat list is updated first', () => {
   signInAsNewUser();
-  listUnread(5000);
+  setListedUnread(5000);
   const { store, render } = openTopic();
   const rows = createNewestRows(100).slice(60);
   render(rows, ALL_TOPICS);
-  listUnread(4990);
+  setListedUnread(4990);
   render(rows, ALL_TOPICS, { readElsewhere: '4910' });
   expect(store.getState().unreadBelow).toBe(4990);
 });

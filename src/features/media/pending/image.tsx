@@ -55,13 +55,13 @@ function LocalImage({ pickedUri, name, transferId, attachmentId }: LocalImagePro
   // after sending.
   useEffect(() => {
     if (!hasFailed) return;
-    const findStoredCopy = async () => {
+    const showStoredCopy = async () => {
       const storedUri =
         (transferId && (await getStoredFileUri(uploadSourceFile(transferId)))) ||
         (attachmentId && (await getStoredFileUri(finalAttachmentPath({ attachmentId, name }))));
       if (storedUri) setUri(storedUri);
     };
-    void findStoredCopy();
+    void showStoredCopy();
   }, [hasFailed, transferId, attachmentId, name]);
   return <ImageView uri={uri} onLoad={() => setLoaded(true)} onError={() => setFailed(true)} />;
 }

@@ -82,7 +82,7 @@ export function createVoiceRecording(
   let startDelayMs = 0;
   const showLateMicrophoneToast = () => toast('Микрофон включился не сразу. Запишите ещё раз');
 
-  function readLevel() {
+  function recordLevel() {
     if (!recorder || store.getState().isPaused) return;
     noteHiddenChatsActivity(); // a user who is speaking does not touch the screen
     const { durationMs, db } = recorder.getStatus();
@@ -101,7 +101,7 @@ export function createVoiceRecording(
   }
 
   function monitor() {
-    readLevel();
+    recordLevel();
     if (!store.getState().isPaused && reportLostMicrophone()) pauseAndLock();
     if (store.getState().durationMs > MAX_HIDDEN_MS) pauseIfHidden();
   }
@@ -143,7 +143,7 @@ export function createVoiceRecording(
 
   function pauseRecording() {
     if (!recorder || store.getState().isPaused) return;
-    readLevel();
+    recordLevel();
     recorder.pause();
     store.setState({ isPaused: true, db: null });
   }
@@ -162,7 +162,7 @@ export function createVoiceRecording(
     const lastRecorder = recorder;
     if (!lastRecorder) return;
     const isUnchangedAccount = isSameAccount; // the next recording replaces `isSameAccount`
-    readLevel();
+    recordLevel();
     const { durationMs } = store.getState();
     recorder = null;
     clearInterval(levelTimer);

@@ -54,7 +54,7 @@ async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[
     upTo: highestSequence(envelopes.map(({ sequence }) => sequence)),
   });
   if (arrivals.newMessages.length === 0) return refreshList(conversationId);
-  await countArrivals(conversationId, arrivals);
+  await updateListAndPost(conversationId, arrivals);
   announceArrivals(conversationId, arrivals);
 }
 
@@ -64,7 +64,7 @@ function refreshList(conversationId: string): void {
 }
 
 /** Updates the chat's entry in the list, and the post that the messages comment on. */
-async function countArrivals(conversationId: string, arrivals: StoredArrivals): Promise<void> {
+async function updateListAndPost(conversationId: string, arrivals: StoredArrivals): Promise<void> {
   const userMessages = arrivals.newMessages.filter((record) => record.contentKind !== 'SYSTEM_NOTICE');
   await bumpParentDiscussionCommentCount(conversationId, userMessages.length);
   const list = useConversationListStore.getState();

@@ -70,7 +70,7 @@ export async function readWholeHistory(
 
   let hasMore = true;
   try {
-    await readMissingPages(context, isCancelled, async (messageIds, isLast = false) => {
+    await fetchMissingPages(context, isCancelled, async (messageIds, isLast = false) => {
       const newIds = messageIds.filter((id) => !readIds.has(id));
       for (const id of newIds) readIds.add(id);
       hasMore = !isLast;
@@ -87,7 +87,7 @@ export async function readWholeHistory(
 const idsOf = ({ messages }: MessagePage) => messages.map(({ id }) => id);
 
 /** Fetches what the device lacks: first the gaps in its history, then what is below its end. */
-async function readMissingPages(
+async function fetchMissingPages(
   context: ConversationContext,
   isCancelled: () => boolean,
   onMessages: (messageIds: string[], isLast?: boolean) => Promise<void>,
