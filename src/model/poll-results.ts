@@ -50,9 +50,9 @@ export function pollPercents(counts: number[]): number[] {
   if (total <= 0) return counts.map(() => 0);
   const shares = counts.map((count) => (count / total) * 100);
   const percents = shares.map(Math.floor);
-  const missing = 100 - percents.reduce((sum, percent) => sum + percent, 0);
+  const missingPercent = 100 - percents.reduce((sum, percent) => sum + percent, 0);
   const remainderOf = (option: number) => shares[option]! - percents[option]!;
   const byRemainder = [...shares.keys()].sort((a, b) => remainderOf(b) - remainderOf(a));
-  for (const option of byRemainder.slice(0, missing)) percents[option]! += 1;
+  for (const option of byRemainder.slice(0, missingPercent)) percents[option]! += 1;
   return percents;
 }

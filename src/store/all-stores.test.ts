@@ -17,7 +17,7 @@ const DEVICE_STORES = [
   'usePresenceGapStore',
   'useStickerSuggestionsOpen',
   'useThemeStore',
-  'useUnsavedWorks',
+  'useUnsavedWorkStore',
   'useWideListWidthStore',
   'useWindows',
 ];

@@ -215,9 +215,9 @@ export const isAtEnd = ({ currentTime, duration }: Pick<AudioPlaybackState, 'cur
  * Some browsers report the part played so far as the duration of a file that does not state its length. The
  * message's own duration is rounded, so a difference of up to a second means nothing.
  */
-function getFullDuration(reported: number, session: AudioPlaybackSession | null): number {
-  const stated = session?.durationSeconds ?? 0;
-  return stated > reported + 1 ? stated : reported;
+function getFullDuration(reportedSeconds: number, session: AudioPlaybackSession | null): number {
+  const statedSeconds = session?.durationSeconds ?? 0;
+  return statedSeconds > reportedSeconds + 1 ? statedSeconds : reportedSeconds;
 }
 
 const idOf = ({ attachmentId }: MessageAttachment) => attachmentId;

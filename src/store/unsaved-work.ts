@@ -11,12 +11,12 @@ interface UnsavedWork {
 /**
  * Work that would be lost with the page, newest last. No `confirmLeave` if it continues without its screen.
  */
-const useUnsavedWorks = create<{ works: UnsavedWork[] }>(() => ({ works: [] }));
+const useUnsavedWorkStore = create<{ entries: UnsavedWork[] }>(() => ({ entries: [] }));
 
-const getWorks = () => useUnsavedWorks.getState().works;
+const getEntries = () => useUnsavedWorkStore.getState().entries;
 
-function setWorks(works: UnsavedWork[]) {
-  useUnsavedWorks.setState({ works });
+function setEntries(entries: UnsavedWork[]) {
+  useUnsavedWorkStore.setState({ entries });
   updateUnloadPrompt();
 }
 
@@ -29,12 +29,12 @@ onDecoyModeChange(updateUnloadPrompt);
  */
 export function addUnsavedWork(confirmLeave?: ConfirmLeave): () => void {
   const work = { confirmLeave };
-  setWorks([...getWorks(), work]);
-  return () => setWorks(getWorks().filter((other) => other !== work));
+  setEntries([...getEntries(), work]);
+  return () => setEntries(getEntries().filter((other) => other !== work));
 }
 
 /** Lets the page close without asking. */
-export const clearUnsavedWork = () => setWorks([]);
+export const clearUnsavedWork = () => setEntries([]);
 
 /** Returns the result of `work`, which would be lost with the page. */
 export async function withUnsavedWarning<Result>(work: Promise<Result>): Promise<Result> {
@@ -46,18 +46,19 @@ export async function withUnsavedWarning<Result>(work: Promise<Result>): Promise
   }
 }
 
-const findConfirm = (works: UnsavedWork[]) =>
-  works.findLast(({ confirmLeave }) => confirmLeave)?.confirmLeave;
+const findConfirm = (entries: UnsavedWork[]) =>
+  entries.findLast(({ confirmLeave }) => confirmLeave)?.confirmLeave;
 
 /** Behind the decoy PIN, background work does not count: it would reveal that there are other chats. */
 export const hasUnsavedWork = () =>
-  getWorks().some(({ confirmLeave }) => confirmLeave !== undefined || !isDecoyMode());
-export const hasUnsavedScreen = () => findConfirm(getWorks()) !== undefined;
-export const useHasUnsavedScreen = () => useUnsavedWorks(({ works }) => findConfirm(works) !== undefined);
+  getEntries().some(({ confirmLeave }) => confirmLeave !== undefined || !isDecoyMode());
+export const hasUnsavedScreen = () => findConfirm(getEntries()) !== undefined;
+export const useHasUnsavedScreen = () =>
+  useUnsavedWorkStore(({ entries }) => findConfirm(entries) !== undefined);
 
 /** Leaves immediately, or once the user has confirmed. */
 export function confirmDiscardUnsaved(leave: () => void) {
-  const confirmLeave = findConfirm(getWorks());
+  const confirmLeave = findConfirm(getEntries());
   if (confirmLeave) confirmLeave(leave);
   else leave();
 }

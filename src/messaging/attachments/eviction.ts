@@ -106,16 +106,16 @@ export async function countBytesFreedByLimits(limits: Limits): Promise<number> {
  */
 export async function evictDownloads(neededBytes: number): Promise<number> {
   await storedFilesReady;
-  let freed = 0;
+  let freedBytes = 0;
   const deletedNames: string[] = [];
   for (const { name, size } of listDecryptedFiles().sort((a, b) => getLastUsed(a) - getLastUsed(b))) {
-    if (freed >= neededBytes) break;
+    if (freedBytes >= neededBytes) break;
     if (isShown(name) || !(await deleteIfUnused(name))) continue;
     deletedNames.push(name);
-    freed += size;
+    freedBytes += size;
   }
   forgetAttachmentOpened(deletedNames);
-  return freed;
+  return freedBytes;
 }
 
 /** Where files are kept in memory, deletes unused downloads until these bytes fit. Rejects if they cannot. */

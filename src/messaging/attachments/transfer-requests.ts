@@ -78,10 +78,10 @@ export async function streamDownload(
   } else if (size === 0) {
     await (await openStoredFile(path)).close();
   }
-  const received = findStoredFile(path)?.size ?? 0;
-  if (received === size) return;
+  const receivedBytes = findStoredFile(path)?.size ?? 0;
+  if (receivedBytes === size) return;
   await deleteStreamDownload(attachmentId);
-  throw new Error(`stream download has ${received} bytes, expected ${size}`);
+  throw new Error(`stream download has ${receivedBytes} bytes, expected ${size}`);
 }
 
 /** Uploads the whole file in one request. */

@@ -88,16 +88,17 @@ export class EditableText {
         node.firstChild.data === run.text
       );
     };
-    let unchanged = 0;
-    while (unchanged < runs.length && isUpToDate(childNodes[unchanged], unchanged)) unchanged += 1;
-    const outdated = [...childNodes].slice(unchanged);
+    let unchangedCount = 0;
+    while (unchangedCount < runs.length && isUpToDate(childNodes[unchangedCount], unchangedCount))
+      unchangedCount += 1;
+    const outdated = [...childNodes].slice(unchangedCount);
     const endsCorrectly = needsTrailingBreak
       ? outdated.length === 1 && outdated[0]?.nodeName === 'BR'
       : outdated.length === 0;
-    if (unchanged === runs.length && endsCorrectly) return false;
+    if (unchangedCount === runs.length && endsCorrectly) return false;
 
     for (const node of outdated) node.remove();
-    for (const run of runs.slice(unchanged)) {
+    for (const run of runs.slice(unchangedCount)) {
       const span = document.createElement('span');
       span.dataset.format = run.format;
       span.append(run.text);

@@ -22,13 +22,16 @@ export function ReplyBar() {
 export function EditBanner() {
   const view = useChatView();
   const canAttach = useChatState(acceptsFiles);
-  const added = useChatState(({ editTarget }) => editTarget?.staged.length ?? 0);
+  const addedCount = useChatState(({ editTarget }) => editTarget?.staged.length ?? 0);
   return (
     <ComposerHeader
       icon="edit-2"
       title="Редактирование"
       {...(canAttach && {
-        text: added > 0 ? `Добавлено: ${added} ${pluralizeFiles(added)}` : 'Нажмите, чтобы добавить медиа',
+        text:
+          addedCount > 0
+            ? `Добавлено: ${addedCount} ${pluralizeFiles(addedCount)}`
+            : 'Нажмите, чтобы добавить медиа',
         onPressText: () => openAttachments(view),
       })}
       closeLabel="Отменить редактирование"

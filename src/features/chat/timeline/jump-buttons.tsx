@@ -33,7 +33,7 @@ export function JumpButtons({ coveredBottom, isDetached, attention, onGoDown }: 
   const isScrolledUp = useChatState((state) => state.atLiveEnd === false) || isDetached;
   const unreadBelow = useChatState((state) => state.unreadBelow);
   const listedUnread = useListedUnread(chatId);
-  const arrived = useMessageStore(({ byConversation }) =>
+  const arrivedCount = useMessageStore(({ byConversation }) =>
     countArrivedBelow(byConversation[chatId], listedUnread),
   );
   const hasMenu = useChatState((state) => state.menu !== null);
@@ -64,7 +64,7 @@ export function JumpButtons({ coveredBottom, isDetached, attention, onGoDown }: 
         <JumpButton
           icon="chevron-down"
           label="К последнему сообщению"
-          count={unreadBelow + arrived}
+          count={unreadBelow + arrivedCount}
           alwaysVisible
           onPress={onGoDown}
         />

@@ -193,8 +193,8 @@ export function useReadTracking(
     const { readTo } = progress;
     const isReported = readTo === start.readTo || readTo <= (ownReadMark(chatId) ?? 0n);
     if (isReported && !hasReadAll) return;
-    const arrived = countArrivedBelow(timeline, getListedUnread(chatId));
-    markConversationReadProgressive(chatId, String(readTo), progress.unreadCount + arrived);
+    const arrivedCount = countArrivedBelow(timeline, getListedUnread(chatId));
+    markConversationReadProgressive(chatId, String(readTo), progress.unreadCount + arrivedCount);
   };
 
   /**
@@ -316,11 +316,11 @@ export function useReadTracking(
   }, [readElsewhere]);
   // Subscribes without a hook: the count changes with each message read, and does not affect rendering here.
   useEffect(() => {
-    let lastListed: number | null = null;
+    let lastListedCount: number | null = null;
     const syncCount = () => {
-      const listed = getListedUnread(chatId);
-      if (listed !== null && listed !== lastListed) progress.setListedCount(listed);
-      lastListed = listed;
+      const listedCount = getListedUnread(chatId);
+      if (listedCount !== null && listedCount !== lastListedCount) progress.setListedCount(listedCount);
+      lastListedCount = listedCount;
     };
     syncCount();
     return useConversationListStore.subscribe(syncCount);

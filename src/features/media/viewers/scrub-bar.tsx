@@ -12,18 +12,18 @@ const KNOB_SIZE = 14;
 interface ScrubBarProps {
   playback: VideoPlayback;
   /** Downloaded fraction of a video that is still loading, from 0 to 1. */
-  loaded: number | null;
+  loadedFraction: number | null;
 }
 
 /** Progress of a video, between its two times. Dragging seeks. */
-export function ScrubBar({ playback, loaded }: ScrubBarProps) {
+export function ScrubBar({ playback, loadedFraction }: ScrubBarProps) {
   const styles = useStyles();
   const { store, scrub, seekToFraction, jump } = playback;
-  const played = useStore(store, getPlayedFraction);
+  const playedFraction = useStore(store, getPlayedFraction);
   const duration = useStore(store, (state) => state.duration);
   const scrubbing = useScrubbing({
     duration,
-    fraction: played,
+    fraction: playedFraction,
     onPreview: scrub,
     onSeek: seekToFraction,
     onStep: jump,
@@ -35,10 +35,12 @@ export function ScrubBar({ playback, loaded }: ScrubBarProps) {
       </Text>
       <View style={styles.touchArea} {...scrubbing}>
         <View style={styles.track}>
-          {loaded === null ? null : <View style={[styles.loaded, { width: `${loaded * 100}%` }]} />}
-          <View style={[styles.played, { width: `${played * 100}%` }]} />
+          {loadedFraction === null ? null : (
+            <View style={[styles.loaded, { width: `${loadedFraction * 100}%` }]} />
+          )}
+          <View style={[styles.played, { width: `${playedFraction * 100}%` }]} />
         </View>
-        <View style={[styles.knob, { left: `${played * 100}%` }]} />
+        <View style={[styles.knob, { left: `${playedFraction * 100}%` }]} />
       </View>
       <Text style={styles.time}>{formatLongPlaybackTime(duration)}</Text>
     </View>

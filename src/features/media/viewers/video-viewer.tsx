@@ -115,7 +115,7 @@ function VideoViewerContent({ attachment, actions, isDeleted, onClose }: VideoVi
           />
           <ScrubBar
             playback={playback}
-            loaded={source.isStream && source.isDownloading ? source.progress : null}
+            loadedFraction={source.isStream && source.isDownloading ? source.progress : null}
           />
         </KeyboardStickyView>
       </Controls>

@@ -132,9 +132,9 @@ export async function prefetchOlderHistory(
   const rowCount = Math.min(Math.max(Math.trunc(rowsAhead) || 1, 1), PREFETCH_MAX_ROWS);
   const prefetch = async () => {
     const run = await readOlderRun(conversationId, await readStoredMessage(oldest), rowCount);
-    const missing = rowCount - run.messages.length;
-    if (missing <= 0) return;
-    const limit = clampPageSize(Math.max(missing, HISTORY_PAGE_SIZE));
+    const missingCount = rowCount - run.messages.length;
+    if (missingCount <= 0) return;
+    const limit = clampPageSize(Math.max(missingCount, HISTORY_PAGE_SIZE));
     if (run.end === 'gap') await fetchPage(context, { beforeSequence: run.last!.sequence, limit });
     else await fetchOlderHistoryPage(context, limit);
   };
