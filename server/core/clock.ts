@@ -5,7 +5,7 @@
  *   core.clock.now()      // milliseconds
  *   core.clock.iso()      // '2025-01-31T12:34:56.789Z'
  *   core.clock.iso(5000)  // the same, 5 s ahead
- *   core.clock.every(1000, () => deleteExpiredMessages(core))   // also runs right after the clock was moved
+ *   core.clock.every(1000, () => postDueMessages(core))   // also runs right after the clock was moved
  */
 export class Clock {
   readonly #source: () => number;

@@ -269,7 +269,7 @@ export async function dismissNotificationsWhere(matches: (message: StoredMessage
   if (matching.length > 0) await dismissNotificationsForMessages(matching.map(({ messageId }) => messageId));
 }
 
-/** Also clears the badge. `pushedChats` may be new chats that are known only from a push. */
+/** Also clears the badge. `pushedChatIds` may contain new chats that are known only from a push. */
 export async function clearNotifications(pushedChatIds: string[] = []): Promise<void> {
   try {
     pushedChatIds.forEach(nativePush.dismissConversation);

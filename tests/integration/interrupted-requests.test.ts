@@ -71,7 +71,7 @@ test('a deleted chat starts from scratch for the user who deleted it', async () 
   await expect.poll(() => findListedChat()).toMatchObject({ lastPreviewText: 'три' });
   await anna.client.run(async ({ conversationsApi, deleteMessagesForConversation, list, messages }, id) => {
     messages().setActiveConversation(null);
-    // Same as `deleteDirect` in features/chat-actions/chat-actions.ts, which needs a screen.
+    // Same as `removeChat` in features/chat-actions/chat-actions.ts, which needs a screen.
     await conversationsApi.deleteConversationForAll(id);
     await deleteMessagesForConversation(id);
     await list().hideConversation(id);
