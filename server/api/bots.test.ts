@@ -156,7 +156,7 @@ test('an assistant replies on behalf of the user who chose it, by the most speci
   await say(boris, 'всем привет', group.body.conversation.id);
   await say(boris, 'ау', echoChatId);
   expect((await waitForReply(boris)).senderId).toBe(echoId);
-  const pause = () => save([{ botUserId }], true);
+  const pause = () => save([{ botUserId }], /* paused */ true);
   const excludeBorisChat = () => save([{ botUserId }, { conversationId: borisChatId }]);
   for (const silenceAssistant of [pause, excludeBorisChat]) {
     await silenceAssistant();

@@ -85,8 +85,8 @@ export async function waitForSessionEnd(core: Core, { id, answeredAt }: MiniAppS
       if (listeners.size === 0) endListeners(core).delete(id);
       resolve(isAnswered);
     };
-    const onEnd = () => finish(true);
-    const timer = setTimeout(() => finish(false), MAX_WAIT_MS).unref();
+    const onEnd = () => finish(/* isAnswered */ true);
+    const timer = setTimeout(() => finish(/* isAnswered */ false), MAX_WAIT_MS).unref();
     listeners.add(onEnd);
   });
 }

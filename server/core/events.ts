@@ -146,8 +146,8 @@ export class Events {
     };
     return {
       result: this.#heldEvents.run(held, handler),
-      release: () => finish(true),
-      discard: () => finish(false),
+      release: () => finish(/* shouldSend */ true),
+      discard: () => finish(/* shouldSend */ false),
     };
   }
 

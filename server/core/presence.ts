@@ -76,7 +76,7 @@ export function startTyping(core: Core, userId: string, conversationId: string) 
   if (!core.directory.canWrite(conversationId, userId)) return false;
   const chatIds = typingChats(core).get(userId) ?? new Set<string>();
   typingChats(core).set(userId, chatIds.add(conversationId));
-  notifyTyping(core, userId, conversationId, true);
+  notifyTyping(core, userId, conversationId, /* isTyping */ true);
   return true;
 }
 
@@ -84,7 +84,7 @@ export function startTyping(core: Core, userId: string, conversationId: string) 
 export function stopTyping(core: Core, userId: string, conversationId?: string) {
   const chatIds = typingChats(core).get(userId);
   for (const id of conversationId ? [conversationId] : (chatIds ?? [])) {
-    if (chatIds?.delete(id)) notifyTyping(core, userId, id, false);
+    if (chatIds?.delete(id)) notifyTyping(core, userId, id, /* isTyping */ false);
   }
 }
 

@@ -23,7 +23,7 @@ export function Camera(props: CameraProps) {
   const { ref, style, lens, mode, isCropped = false, isPaused = false, isTorchOn = false } = props;
   const { onChange, onError } = props;
   useKeepAwake('camera', { suppressDeactivateWarnings: true });
-  const camera = usePermission(useCameraPermission(), true);
+  const camera = usePermission(useCameraPermission(), /* isNeeded */ true);
   // One permission request after the other: Android drops the first when a second one arrives.
   const microphone = usePermission(useMicrophonePermission(), mode !== 'photo' && camera.isGranted);
   const hasNoCamera = useHasNoCamera();

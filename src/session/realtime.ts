@@ -200,8 +200,8 @@ export async function ensureSocketConnected(timeoutMs = 6000): Promise<boolean> 
       currentSocket.off('connect', handleConnected);
       resolve(connected);
     };
-    const handleConnected = () => finish(true);
-    const timer = setTimeout(() => finish(false), timeoutMs);
+    const handleConnected = () => finish(/* connected */ true);
+    const timer = setTimeout(() => finish(/* connected */ false), timeoutMs);
     currentSocket.on('connect', handleConnected);
   });
 }

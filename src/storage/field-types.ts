@@ -42,9 +42,9 @@ export function createFieldTypes<Rule extends string>(rule: Rule) {
       field<Text>(`TEXT NOT NULL DEFAULT '${defaultValue}'`, defaultValue),
     integer: () => field<number | null>('INTEGER', null),
     count: () => field('INTEGER NOT NULL DEFAULT 0', 0),
-    flag: () => field('INTEGER NOT NULL DEFAULT 0', false, true),
+    flag: () => field('INTEGER NOT NULL DEFAULT 0', false, /* isFlag */ true),
     /** Null means unknown. */
-    nullableFlag: () => field<boolean | null>('INTEGER', null, true),
+    nullableFlag: () => field<boolean | null>('INTEGER', null, /* isFlag */ true),
   };
 }
 

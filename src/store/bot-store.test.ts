@@ -20,9 +20,9 @@ test('a bot is fetched once, again when forced, and keeps its card when that fai
   await Promise.all([load('news'), load('news'), load('news', 'chat')]);
   await load('news');
   expect(getBotInfo).toHaveBeenCalledTimes(2);
-  await load('news', undefined, true);
+  await load('news', undefined, /* force */ true);
   expect(getBotInfo).toHaveBeenCalledTimes(3);
   getBotInfo.mockRejectedValue(new ApiError(500, null));
-  await load('news', undefined, true);
+  await load('news', undefined, /* force */ true);
   expect(names()).toEqual({ news: 'news', 'news:chat': 'news chat' });
 });

@@ -112,7 +112,7 @@ test('alias, note and photo are readable only on the device, and work without th
 test('contacts stay while the server fails, and disappear when another device has removed the last of them', async () => {
   const anna = await server.createAccount();
   const app = await startApp(anna);
-  await app.contacts().add(eva.id, true);
+  await app.contacts().add(eva.id, /* imported */ true);
   const otherDevice = await signIn(server, anna, { device: false });
   await otherDevice.call('DELETE', `/contacts/${eva.id}`);
   await server.control('PATCH', '/switches', { failNext: { count: 99, status: 503 } });
@@ -121,7 +121,7 @@ test('contacts stay while the server fails, and disappear when another device ha
   await server.control('PATCH', '/switches', { failNext: null });
   await app.contacts().refresh();
   expect(app.contacts().contacts).toEqual([]);
-  await app.contacts().add(eva.id, true);
+  await app.contacts().add(eva.id, /* imported */ true);
   await app.contacts().removeImported();
   expect(app.contacts().contacts).toEqual([]);
   await app.contacts().loadLocalFirst();

@@ -102,7 +102,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
   async function requestAndRefresh<Result>(request: () => Promise<Result>): Promise<Result> {
     const result = await request();
     responseGuard.invalidate();
-    await get().refresh(true);
+    await get().refresh(/* force */ true);
     return result;
   }
 

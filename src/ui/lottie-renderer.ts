@@ -42,7 +42,7 @@ export function renderLottie(
     const surface = canvas.transferControlToOffscreen();
     await callWorker(
       { picture: imageId, surface, animation, ...playback },
-      { transfer: [surface], onProgress: () => report(true) },
+      { transfer: [surface], onProgress: () => report(/* isDrawn */ true) },
     );
   }
 
@@ -54,7 +54,7 @@ export function renderLottie(
     canvas.width = Math.round(box.clientWidth * scale);
     canvas.height = Math.max(1, Math.round(box.clientHeight * scale));
     box.append(canvas);
-    draw().catch(() => report(false));
+    draw().catch(() => report(/* isDrawn */ false));
   });
   resizeObserver.observe(box);
 

@@ -22,9 +22,9 @@ export function useSnapScrolling(rowHeight: number, onSettle: SnapListener, axis
     onScrollBeginDrag() {
       isUserScroll.current = true;
     },
-    onScrollEndDrag: (event) => report(event, false),
+    onScrollEndDrag: (event) => report(event, /* isAtRest */ false),
     onMomentumScrollEnd(event) {
-      report(event, true);
+      report(event, /* isAtRest */ true);
       isUserScroll.current = false;
     },
   };

@@ -23,13 +23,15 @@ test.each([
   ['22.12.2014', null],
   ['23.12.2014', 'Согласно политике приложения, возраст должен быть не менее 12 лет'],
 ])('the birthday %j gives the error %s', (birthday, error) => {
-  expect(validateFieldGroup('birthday', { ...SAVED, birthday }, false, TODAY)).toBe(error);
+  expect(validateFieldGroup('birthday', { ...SAVED, birthday }, /* needsFirstName */ false, TODAY)).toBe(
+    error,
+  );
 });
 
 test("the user's name in a space requires a first name, their global name does not", () => {
   const withoutFirstName = { ...SAVED, firstName: '' };
-  expect(validateFieldGroup('name', withoutFirstName, true)).toBe('Введите имя');
-  expect(validateFieldGroup('name', withoutFirstName, false)).toBeNull();
+  expect(validateFieldGroup('name', withoutFirstName, /* needsFirstName */ true)).toBe('Введите имя');
+  expect(validateFieldGroup('name', withoutFirstName, /* needsFirstName */ false)).toBeNull();
 });
 
 test('saved names and dates are converted to field texts', () => {

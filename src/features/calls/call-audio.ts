@@ -39,7 +39,7 @@ let isRoutedNatively = false;
 
 export function startCallAudioSession(media: CallMedia) {
   const isVideo = media === 'VIDEO';
-  lockAudioModeForCall(true);
+  lockAudioModeForCall(/* isLive */ true);
   startInCallAudio(isVideo ? 'video' : 'audio');
   setRoute(isVideo ? 'SPEAKER' : 'EARPIECE');
   keepScreenOn(isVideo);
@@ -57,7 +57,7 @@ export function stopCallAudioSession() {
   setProximitySensorEnabled(false);
   keepScreenOn(false);
   stopInCallAudio();
-  lockAudioModeForCall(false);
+  lockAudioModeForCall(/* isLive */ false);
 }
 
 /** Uses `native-push`, which knows more devices, or `in-call-audio` in builds without that module. */

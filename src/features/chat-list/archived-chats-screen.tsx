@@ -25,7 +25,7 @@ const HELP = [
   'Вернуть чат — зажмите его здесь и выберите «Разархивировать».',
 ].join('\n\n');
 
-const refreshArchive = () => useConversationListStore.getState().refreshArchivedCount(true);
+const refreshArchive = () => useConversationListStore.getState().refreshArchivedCount(/* force */ true);
 
 export function ArchivedChatsScreen({ embedded = false }: { embedded?: boolean }) {
   const styles = useStyles();

@@ -99,13 +99,13 @@ function KindSection({ access: { channel, link, isSaving, change } }: { access: 
           selected={!isPublic}
           title="Приватный"
           subtitle="Канал доступен только по ссылке"
-          onPress={() => choose(false)}
+          onPress={() => choose(/* isOpen */ false)}
         />
         <TypeOption
           selected={isPublic}
           title="Публичный"
           subtitle="Канал можно найти в поиске"
-          onPress={() => choose(true)}
+          onPress={() => choose(/* isOpen */ true)}
         />
         <View style={styles.linkBox}>
           <Text style={styles.link} numberOfLines={1}>

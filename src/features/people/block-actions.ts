@@ -27,7 +27,7 @@ function notifyBotPlatform({ id, isBot }: BlockTarget, blocked: boolean) {
 export async function blockUser(user: BlockTarget, name: string) {
   try {
     await useBlockedUsersStore.getState().block(user);
-    notifyBotPlatform(user, true);
+    notifyBotPlatform(user, /* blocked */ true);
     toast(`${name} заблокирован(а)`);
   } catch (error) {
     if (error instanceof AccountChangedError) return;
@@ -39,7 +39,7 @@ export async function blockUser(user: BlockTarget, name: string) {
 export async function unblockUserWithToast(user: BlockTarget, name: string): Promise<void> {
   try {
     await useBlockedUsersStore.getState().unblock(user.id);
-    notifyBotPlatform(user, false);
+    notifyBotPlatform(user, /* blocked */ false);
     toast(`${name} разблокирован(а)`);
   } catch (error) {
     if (error instanceof AccountChangedError) return;

@@ -192,7 +192,7 @@ function Panes({ panes: { keys, index, select }, onChange, children }: PanesProp
     width,
     focused: true,
   });
-  if (keys.length === 1) return children(null, true);
+  if (keys.length === 1) return children(null, /* isShown */ true);
   return (
     <View style={styles.panes} onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
       <PageCarousel

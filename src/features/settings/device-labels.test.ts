@@ -42,7 +42,7 @@ test('a session without a name is labelled with its platform', () => {
 test('the status shows where and when the device was last seen', () => {
   const now = new Date(2026, 4, 2, 0, 1);
   const seen = device({ lastSeenCountry: 'Россия', lastSeenAt: new Date(2026, 4, 1, 23, 59).toISOString() });
-  expect(deviceStatusLine(seen, false, now)).toBe('Россия • был(а) 1 мая в 23:59');
-  expect(deviceStatusLine(seen, true, now)).toBe('Россия • в сети');
-  expect(deviceStatusLine(device({}), false, now)).toBe('давно не заходил(а)');
+  expect(deviceStatusLine(seen, /* isThisDevice */ false, now)).toBe('Россия • был(а) 1 мая в 23:59');
+  expect(deviceStatusLine(seen, /* isThisDevice */ true, now)).toBe('Россия • в сети');
+  expect(deviceStatusLine(device({}), /* isThisDevice */ false, now)).toBe('давно не заходил(а)');
 });

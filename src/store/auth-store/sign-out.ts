@@ -21,7 +21,7 @@ const DATABASE_TIMEOUT_MS = 500;
 
 const endingListeners = createListeners<[isInitiatingTab: boolean]>();
 const endingChannel = createCrossTabChannel<null>('session-ending');
-endingChannel.listen(() => endingListeners.emit(false));
+endingChannel.listen(() => endingListeners.emit(/* isInitiatingTab */ false));
 
 /**
  * Listeners run immediately, in all tabs, when a session is about to end for any reason. `isInitiatingTab` is true
@@ -33,7 +33,7 @@ export const onSessionEnding = endingListeners.on;
 function notifySessionEnding() {
   endingChannel.send(null); // first: a call in another tab needs the channel, which closes with the session
   void clearNotifications();
-  endingListeners.emit(true);
+  endingListeners.emit(/* isInitiatingTab */ true);
 }
 
 export async function logout() {

@@ -87,7 +87,7 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
     baseline !== null && !accountProgress().hasLatestMessages ? fetchLatestEntries() : null;
   const [main, archived, hidden] = await Promise.all([
     getConversationsWithSystem(),
-    getConversations(true),
+    getConversations(/* archived */ true),
     getSecretConversations().catch(() => null),
   ]);
   const systemStreams = main.systemStreams ?? (await fetchSystemStreams());

@@ -244,7 +244,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
         await syncOnce(full);
         if (!isFullSyncRequested) return;
         isFullSyncRequested = false;
-        await syncOnce(true);
+        await syncOnce(/* full */ true);
       };
       const isSameAccount = createAccountCheck();
       runningSync = syncAll()
@@ -284,7 +284,7 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
         const checkAccount = createAccountGuard();
         try {
           const getLocalChanges = await trackLocalChanges();
-          const archive = await getConversations(true);
+          const archive = await getConversations(/* archived */ true);
           checkAccount();
           archiveFetchedAt = Date.now();
           const pendingPrefs = [...(await readPendingPrefs(await getLocalDb())).values()];

@@ -70,7 +70,7 @@ export function SelectionShift({ active, hasAvatar, children }: SelectionShiftPr
 
 /** Shrinks the avatar to make room for the mark where a wide bubble cannot move far enough. */
 export function AvatarBesideMark({ active, children }: { active: boolean; children: ReactNode }) {
-  const minScale = getAvatarScaleBesideMark(useSelectionShift(true));
+  const minScale = getAvatarScaleBesideMark(useSelectionShift(/* hasAvatar */ true));
   const scale = useSlide(active).interpolate({ inputRange: [0, 1], outputRange: [1, minScale] });
   return (
     <Animated.View style={{ transformOrigin: 'right', transform: [{ scale }] }}>{children}</Animated.View>

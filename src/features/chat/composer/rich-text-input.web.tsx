@@ -52,7 +52,7 @@ export function RichTextInput({
   useLayoutEffect(() => {
     if (!element.current) return;
     editable.current = new EditableText(element.current);
-    render(false);
+    render(/* forceSelection */ false);
     return message.subscribe(({ selectionMoved, interruptsComposition }) => {
       if (composing.current && !interruptsComposition) return;
       composing.current = false; // browsers do not report the end of a composition whose word was removed
@@ -66,7 +66,7 @@ export function RichTextInput({
     const caret = input.readSelection();
     message.changeText(input.readText(), caret?.end);
     if (composing.current) updatePlaceholder();
-    else render(false);
+    else render(/* forceSelection */ false);
   });
 
   /** Browsers report caret moves late: callers that need the current selection read it first. */
@@ -80,7 +80,7 @@ export function RichTextInput({
     const { start, end } = normalizeSelection(message.selection);
     const { text } = message.doc;
     message.changeText(`${text.slice(0, start)}\n${text.slice(end)}`, start + 1);
-    render(true);
+    render(/* forceSelection */ true);
   });
 
   const beforeInput = useEffectEvent((event: InputEvent) => {
@@ -154,7 +154,7 @@ export function RichTextInput({
     const { start, end } = normalizeSelection(message.selection);
     const oldText = message.doc.text;
     message.changeText(oldText.slice(0, start) + text + oldText.slice(end), start + text.length);
-    render(true);
+    render(/* forceSelection */ true);
   });
 
   useEffect(() => {

@@ -48,7 +48,7 @@ function SystemNotice({ row }: ContentProps) {
 function NoticeBubble({ row, payload }: { row: MessageRow; payload: SystemNoticePayload }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const maxWidth = useBubbleMaxWidth(true);
+  const maxWidth = useBubbleMaxWidth(/* hasAvatar */ true);
   const context = useTextContext();
   const text = row.renderText || getSystemNoticeText(payload);
   const author = payload.type === 'SPACE_ANNOUNCEMENT' ? payload.authorDisplayName : null;

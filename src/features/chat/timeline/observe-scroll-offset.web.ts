@@ -19,7 +19,7 @@ export function observeScrollOffset<Row extends Element>(
       return;
     }
     frame = requestAnimationFrame(() => {
-      if (hasSize(element) && element.scrollTop !== offset) notify(element.scrollTop, true);
+      if (hasSize(element) && element.scrollTop !== offset) notify(element.scrollTop, /* isScrolling */ true);
     });
     notify(offset, isScrolling);
   });

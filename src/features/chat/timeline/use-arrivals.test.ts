@@ -6,7 +6,8 @@ import { justSentClientIds } from '@/store/message-store';
 import { useArrivals } from './use-arrivals';
 
 const handlers = { onSent: vi.fn(), onArrival: vi.fn() };
-const Arrivals = ({ rows }: { rows: MessageRow[] }) => void useArrivals(rows, false, handlers);
+const Arrivals = ({ rows }: { rows: MessageRow[] }) =>
+  void useArrivals(rows, /* isDetached */ false, handlers);
 
 const message = (sequence: string | null, clientMessageId: string) =>
   ({ key: clientMessageId, sequence, clientMessageId, isOwn: sequence === null }) as MessageRow;

@@ -18,7 +18,7 @@ const deleted = [{ key: 'a', isDeleted: true }] as MessageRow[];
 function Messages({ rows, isByTopic }: { rows: MessageRow[]; isByTopic: boolean }) {
   const timeline = { rows, hasMoreOlder: true } as ConversationTimeline;
   const topics = { isByTopic, view: null, topics: [] } as Partial<ShownThreads> as ShownThreads;
-  return useLoadFirstRows(timeline, true, topics) ? 'searching' : null;
+  return useLoadFirstRows(timeline, /* hasNoRows */ true, topics) ? 'searching' : null;
 }
 
 test.each([

@@ -14,7 +14,7 @@ const { show } = openPage();
 const rows = [{ key: 'new' }] as MessageRow[];
 const timeline = { isLoadingInitial: false, unreadAnchorSequence: null } as ConversationTimeline;
 function Messages({ hasNewMessages }: { hasNewMessages: boolean }) {
-  useSavedScrollPosition(timeline, rows, 'chat/food', false, async () => hasNewMessages);
+  useSavedScrollPosition(timeline, rows, 'chat/food', /* hasTarget */ false, async () => hasNewMessages);
   return null;
 }
 

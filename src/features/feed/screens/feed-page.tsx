@@ -58,7 +58,7 @@ export function FeedPage(props: FeedPageProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs once per change
   useLayoutEffect(() => {
     if (isShown) header.reset(isMounting.current ? startOffset : 0);
-    else listRef.current?.scrollToTop(false);
+    else listRef.current?.scrollToTop(/* animated */ false);
     isMounting.current = false;
   }, [isShown]);
 
@@ -102,7 +102,7 @@ export function FeedPage(props: FeedPageProps) {
         }
       />
       {newPosts.unseenCount > 0 ? (
-        <ScrollToTopButton count={newPosts.unseenCount} onPress={() => scrollToTop(true)} />
+        <ScrollToTopButton count={newPosts.unseenCount} onPress={() => scrollToTop(/* animated */ true)} />
       ) : null}
     </View>
   );
@@ -131,9 +131,9 @@ function useScrollToTopEvents(isShown: boolean, isWide: boolean, onScrollToTop: 
   const scrollToTop = useEffectEvent(onScrollToTop);
   useEffect(() => {
     if (!isShown) return;
-    if (isWide) return navigation.addListener('focus', () => scrollToTop(false));
+    if (isWide) return navigation.addListener('focus', () => scrollToTop(/* animated */ false));
     return navigation.addListener('tabPress' as 'focus', () => {
-      if (navigation.isFocused()) scrollToTop(true);
+      if (navigation.isFocused()) scrollToTop(/* animated */ true);
     });
   }, [navigation, isShown, isWide]);
 }

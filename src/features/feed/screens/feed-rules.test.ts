@@ -9,17 +9,17 @@ import { createSearchRows, type SearchRow } from './search-rows';
 const posts = (...sequences: number[]) => sequences.map((sequence) => ({ sequence: String(sequence) }));
 
 test('posts added above are counted while the user reads further down', () => {
-  const first = updateFeedReadState(createFeedReadState(), posts(10, 9), false);
+  const first = updateFeedReadState(createFeedReadState(), posts(10, 9), /* isAtTop */ false);
   expect(first.unseenCount).toBe(0);
   expect(isUnseenPost(first, posts(11)[0]!)).toBe(true);
-  let state = updateFeedReadState(first, posts(11, 10, 9), true);
+  let state = updateFeedReadState(first, posts(11, 10, 9), /* isAtTop */ true);
   for (const [items, unseenCount] of [
     [posts(100, 11, 10), 1],
     [posts(101, 100, 11, 10), 2],
     [posts(101, 100, 12, 11, 10), 3], // another user's post arrived after a newer one
     [posts(100, 12, 11), 2], // the newest post was deleted
   ] as const) {
-    state = updateFeedReadState(state, items, false);
+    state = updateFeedReadState(state, items, /* isAtTop */ false);
     expect(state.unseenCount).toBe(unseenCount);
   }
 });

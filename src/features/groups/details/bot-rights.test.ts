@@ -8,5 +8,5 @@ test.each([
   [{ role: 'MEMBER', botRequestedAdminRights: { group: ['pin_messages'], channel: [] } }, 1],
   [{ role: 'MEMBER', botRequestedAdminRights: { group: [], channel: [] } }, 6],
 ])('a bot with %j initially has %d of the 6 group rights selected', (bot, count) => {
-  expect(initialBotRights(bot as unknown as ConversationMember, false)).toHaveLength(count);
+  expect(initialBotRights(bot as unknown as ConversationMember, /* isChannel */ false)).toHaveLength(count);
 });

@@ -9,7 +9,7 @@ import { type NowPlayingInfo, playOrPause } from './play-or-pause';
 /** Downloads the audio as soon as it is shown, whatever the settings for photos and videos. */
 export function useAudioFile(attachment: MessageAttachment): AttachmentFileState {
   const file = useAttachmentFile(attachment);
-  useDownloadWhenShown(file, true);
+  useDownloadWhenShown(file, /* allowed */ true);
   useEffect(prepareAudioPlayer, []);
   return file;
 }

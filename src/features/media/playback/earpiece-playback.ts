@@ -84,7 +84,7 @@ export function enableEarpiecePlayback(): () => void {
     keepScreenOn(false);
     if (!wasAtEar) return;
     switchToSpeaker();
-    void applyRoute(false); // the next song must not play in the earpiece
+    void applyRoute(/* isEarpiece */ false); // the next song must not play in the earpiece
   }
 
   function switchToSpeaker() {
@@ -124,7 +124,7 @@ export function enableEarpiecePlayback(): () => void {
 
   async function continueInEarpiece() {
     if (!isAtEar) return;
-    await applyRoute(true);
+    await applyRoute(/* isEarpiece */ true);
     resume();
   }
 

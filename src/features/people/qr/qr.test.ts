@@ -73,6 +73,6 @@ test('the card shrinks to make room for a panel', () => {
   const window = { width: 360, height: 640 };
   const insets = { top: 24, bottom: 0 };
   const rounded = (frame: object) => Object.values(frame).map((value) => Math.round(value * 100) / 100);
-  expect(rounded(getCardFrame(window, insets, false))).toEqual([46.8, 156.16, 266.4]);
-  expect(rounded(getCardFrame(window, insets, true))).toEqual([84.17, 96, 191.67]);
+  expect(rounded(getCardFrame(window, insets, /* hasPanel */ false))).toEqual([46.8, 156.16, 266.4]);
+  expect(rounded(getCardFrame(window, insets, /* hasPanel */ true))).toEqual([84.17, 96, 191.67]);
 });

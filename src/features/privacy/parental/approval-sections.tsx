@@ -23,11 +23,14 @@ interface Action {
 }
 
 export function ApprovalSections({ page }: { page: ChildPage }) {
-  const approve: Action = { label: 'Одобрить', run: (approval) => void page.decide(approval, true) };
+  const approve: Action = {
+    label: 'Одобрить',
+    run: (approval) => void page.decide(approval, /* approve */ true),
+  };
   const decline: Action = {
     label: 'Отклонить',
     danger: true,
-    run: (approval) => void page.decide(approval, false),
+    run: (approval) => void page.decide(approval, /* approve */ false),
   };
   const revoke: Action = { label: 'Отозвать', danger: true, run: (approval) => void page.revoke(approval) };
   const renderRows = (status: ParentalApproval['status'], ...actions: Action[]) =>

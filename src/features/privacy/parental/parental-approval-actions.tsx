@@ -45,8 +45,8 @@ export function ParentalApprovalActions({ payload }: ParentalApprovalActionsProp
       {state === 'busy' ? <ActivityIndicator size="small" /> : null}
       {state === 'pending' ? (
         <>
-          <SmallButton label="Одобрить" onPress={() => void decide(true)} />
-          <SmallButton danger label="Отклонить" onPress={() => void decide(false)} />
+          <SmallButton label="Одобрить" onPress={() => void decide(/* approve */ true)} />
+          <SmallButton danger label="Отклонить" onPress={() => void decide(/* approve */ false)} />
         </>
       ) : null}
       {state === 'approved' ? <Text style={styles.decision}>Одобрено</Text> : null}

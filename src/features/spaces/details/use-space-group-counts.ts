@@ -17,5 +17,5 @@ export function useSpaceGroupCounts(spaceId: string): { groups?: number; channel
     secretIds,
   };
   const count = (isChannel: boolean) => listSpaceGroups(spaceId, isChannel, sources).length;
-  return { groups: count(false), channels: count(true) };
+  return { groups: count(/* isChannel */ false), channels: count(/* isChannel */ true) };
 }

@@ -61,7 +61,7 @@ const EVENT_HANDLERS: Record<string, (event: PageEvent) => unknown> = {
 
   web_app_expand(event) {
     event.setUi({ expanded: true });
-    sendViewport(event, true);
+    sendViewport(event, /* isExpanded */ true);
   },
   web_app_request_fullscreen({ ui, setUi, respond }) {
     if (ui.fullscreen) return respond('fullscreen_failed', { error: 'ALREADY_FULLSCREEN' });
