@@ -1,22 +1,25 @@
 import { expect, test } from 'vitest';
 import { findPhoneCaret, formatPhoneInput, isPlausiblePhone, normalizePhoneForMatch } from './phone';
 
-test.each<[string, string | undefined, string]>([
-  ['8', undefined, '+7'],
-  ['7', undefined, '+7'],
-  ['9', undefined, '+7 (9'],
-  ['912', undefined, '+7 (912)'],
-  ['89123', undefined, '+7 (912) 3'],
-  ['912345678', undefined, '+7 (912) 345-67-8'],
-  ['891234567890123', undefined, '+7 (912) 345-67-89'],
-  ['+380501234567', undefined, '+380501234567'],
-  ['+1234567891234567891', undefined, '+123456789123456'],
-  ['+7 (912', '+7 (912)', '+7 (91'],
-  ['+7 (912) 34', '+7 (912) 345', '+7 (912) 34'],
-  ['+7 (', '+7 (9', ''],
-  ['+8201012345', undefined, '+8201012345'],
-  ['89123456789', '+7 (900) 000-00-00', '+7 (912) 345-67-89'],
-])('the input %j, which was %j before, is displayed as %j', (text, previous, shown) => {
+test.each([
+  ['8', '+7'],
+  ['7', '+7'],
+  ['9', '+7 (9'],
+  ['912', '+7 (912)'],
+  ['89123', '+7 (912) 3'],
+  ['912345678', '+7 (912) 345-67-8'],
+  ['891234567890123', '+7 (912) 345-67-89'],
+  ['+380501234567', '+380501234567'],
+  ['+1234567891234567891', '+123456789123456'],
+  ['+8201012345', '+8201012345'],
+])('the number %j is displayed as %j', (text, shown) => expect(formatPhoneInput(text)).toBe(shown));
+
+test.each([
+  ['+7 (912)', '+7 (912', '+7 (91'],
+  ['+7 (912) 345', '+7 (912) 34', '+7 (912) 34'],
+  ['+7 (9', '+7 (', ''],
+  ['+7 (900) 000-00-00', '89123456789', '+7 (912) 345-67-89'],
+])('a number that the user changes from %j to %j is displayed as %j', (previous, text, shown) => {
   expect(formatPhoneInput(text, previous)).toBe(shown);
 });
 

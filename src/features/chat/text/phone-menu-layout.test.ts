@@ -10,14 +10,14 @@ test.each([
   expect(layoutPhoneMenu({ x, y }, { width: 400, height: 800 })).toEqual(layout),
 );
 
-test.each([
-  ['phone', '+1 (2) 3', undefined, 'tel:+123'],
-  ['phone', '  +7 900', undefined, 'tel:+7900'],
-  ['phone', '7+1', undefined, 'tel:71'],
-  ['email', ' anna@example.com', undefined, 'mailto:anna@example.com'],
+test.each<['phone' | 'email' | 'link', string, string | null, string?]>([
+  ['phone', '+1 (2) 3', 'tel:+123'],
+  ['phone', '  +7 900', 'tel:+7900'],
+  ['phone', '7+1', 'tel:71'],
+  ['email', ' anna@example.com', 'mailto:anna@example.com'],
   ['link', 'www.example.com', 'https://www.example.com', 'https://www.example.com'],
-  ['link', 'example.com/a', undefined, 'https://example.com/a'],
-  ['link', 'intent://scan', 'intent://scan', null],
-] as const)('the %s "%s" with the address %s opens %s', (kind, phone, openUrl, address) =>
+  ['link', 'example.com/a', 'https://example.com/a'],
+  ['link', 'intent://scan', null, 'intent://scan'],
+])('the %s "%s" opens %s', (kind, phone, address, openUrl) =>
   expect(getUrlToOpen({ kind, phone, openUrl, x: 0, y: 0 })).toBe(address),
 );

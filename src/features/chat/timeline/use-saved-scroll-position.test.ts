@@ -19,18 +19,15 @@ function Messages({ hasNewMessages }: { hasNewMessages: boolean }) {
 }
 
 test.each([
-  [false, 1],
-  [true, 0],
-])(
-  'the history around the position where a topic was left loads, unless the topic has new messages: %s',
-  async (hasNewMessages, times) => {
-    const jumpToMessage = vi.fn(async () => null);
-    useMessageStore.setState({ jumpToMessage });
-    saveScrollPosition('chat/food', { key: 'old', top: 0, messageId: 'old' });
-    const store = createStore(() => ({ isOpened: true }));
-    const view = { chatId: 'chat', store, context: () => ({}) } as unknown as ChatView;
-    const messages = createElement(Messages, { hasNewMessages, key: String(hasNewMessages) });
-    await act(async () => show(createElement(ChatViewContext, { value: view }, messages)));
-    expect(jumpToMessage).toHaveBeenCalledTimes(times);
-  },
-);
+  ['loads', { hasNewMessages: false, times: 1 }],
+  ['does not load if the topic has new messages', { hasNewMessages: true, times: 0 }],
+])('the history around the position where a topic was left %s', async (_, { hasNewMessages, times }) => {
+  const jumpToMessage = vi.fn(async () => null);
+  useMessageStore.setState({ jumpToMessage });
+  saveScrollPosition('chat/food', { key: 'old', top: 0, messageId: 'old' });
+  const store = createStore(() => ({ isOpened: true }));
+  const view = { chatId: 'chat', store, context: () => ({}) } as unknown as ChatView;
+  const messages = createElement(Messages, { hasNewMessages, key: String(hasNewMessages) });
+  await act(async () => show(createElement(ChatViewContext, { value: view }, messages)));
+  expect(jumpToMessage).toHaveBeenCalledTimes(times);
+});
