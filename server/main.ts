@@ -70,7 +70,7 @@ function printWelcome(server: LocalServer) {
   const accounts = server.people.list().filter(({ isBot }) => !isBot);
   const width = Math.max(0, ...accounts.map(({ email }) => email.length));
   print(`\nKestrup: ${webUrl}\n`);
-  print('Sign in with one of these demo accounts (e-mail address, password, name):');
+  print('Sign in with one of these demo accounts (email address, password, name):');
   for (const { email, password, displayName } of accounts.slice(0, 8)) {
     print(`  ${email.padEnd(width)}  ${password ?? '(changed)'}  ${displayName}`);
   }

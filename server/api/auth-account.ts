@@ -1,4 +1,4 @@
-/** Changing the user's phone number and e-mail address, and deleting the account. */
+/** Changing the user's phone number and email address, and deleting the account. */
 import { publishUserChange } from '../core/accounts.ts';
 import { checkCode, sendCode } from '../core/email-codes.ts';
 import { fail } from '../core/errors.ts';
@@ -16,7 +16,7 @@ import {
 } from './auth-registration.ts';
 import { type Device, removeDevice } from './devices.ts';
 
-/** New phone numbers and e-mail addresses that await confirmation, by account. */
+/** New phone numbers and email addresses that await confirmation, by account. */
 const pendingPhones = perServer(() => new Map<string, string>());
 const pendingEmails = perServer(() => new Map<string, string>());
 
@@ -45,7 +45,7 @@ export const accountRoutes = defineRoutes((api) => {
   api.post('/users/me/email/request-change', ({ core, account, body }) => {
     const email = readEmail(text(body, 'newEmail', { max: 320 }));
     if (email === account.email) throw fail(400, 'email_unchanged');
-    if (isEmailTaken(core, email)) throw fail(409, 'this e-mail address is already in use');
+    if (isEmailTaken(core, email)) throw fail(409, 'this email address is already in use');
     sendCode(core, 'email_change', account.id, {
       to: email,
       kind: 'email_change',
@@ -68,7 +68,7 @@ export const accountRoutes = defineRoutes((api) => {
     const email = pendingEmails(core).get(account.id);
     if (!email) throw fail(400, 'no email change');
     pendingEmails(core).delete(account.id);
-    if (isEmailTaken(core, email)) throw fail(409, 'this e-mail address is already in use');
+    if (isEmailTaken(core, email)) throw fail(409, 'this email address is already in use');
     core.db.run('UPDATE accounts SET email = ? WHERE id = ?', email, account.id);
     return { user: publishUserChange(core, account.id, deviceId) };
   });
@@ -86,7 +86,7 @@ export const accountRoutes = defineRoutes((api) => {
     checkCode(core, 'delete', account.id, text(body, 'code', { max: 20 }));
     core.db.transaction(() => {
       core.directory.onAccountDeleted(account.id);
-      // Frees the e-mail address and phone number. The row stays for the chats that refer to it.
+      // Frees the email address and phone number. The row stays for the chats that refer to it.
       core.db.run(
         `UPDATE accounts SET deletedAt = ?, email = 'deleted:' || id, phone = NULL, phoneVerified = 0,
            loginHash = NULL WHERE id = ?`,

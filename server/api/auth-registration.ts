@@ -1,4 +1,4 @@
-/** Registration: verifies an e-mail address and a phone number, then creates the account. */
+/** Registration: verifies an email address and a phone number, then creates the account. */
 import {
   createAccount,
   isUsernameFree,
@@ -104,7 +104,7 @@ export const registrationRoutes = defineRoutes((api) => {
   );
 });
 
-/** Reads a new user whose e-mail address and phone number were verified from this client address. */
+/** Reads a new user whose email address and phone number were verified from this client address. */
 export function readNewPerson(core: Core, body: Fields, ip: string) {
   const email = normalizeEmail(text(body, 'email', { max: 320 }));
   const phone = normalizePhone(text(body, 'phone', { max: 50 }));
@@ -139,7 +139,7 @@ export function registerPerson(core: Core, person: NewAccount & { phone: string 
 
 export function readEmail(input: string) {
   const email = normalizeEmail(input);
-  if (!EMAIL_PATTERN.test(email)) throw fail(400, 'not an e-mail address');
+  if (!EMAIL_PATTERN.test(email)) throw fail(400, 'not an email address');
   return email;
 }
 

@@ -14,7 +14,7 @@ afterEach(() => server.close());
 
 const post = (path: string, body: object) => request(server, 'POST', path, body);
 
-test('users sign in with their e-mail address or phone number in any notation, but not with a wrong password', async () => {
+test('users sign in with their email address or phone number in any notation, but not with a wrong password', async () => {
   const person = await server.createAccount({ phone: '79001234567' });
   const { kdf } = (await post('/auth/prelogin', { email: person.email })).body;
   const loginKey = await deriveLoginKey(person.password!, kdf.salt);
@@ -83,7 +83,7 @@ test('an access token expires, and a tampered one is rejected', async () => {
   expect((await anna.call('GET', '/auth/me')).status).toBe(200);
 });
 
-test('registration requires a verified e-mail address and phone number, and uses them up', async () => {
+test('registration requires a verified email address and phone number, and uses them up', async () => {
   const email = 'vera@example.com';
   const phone = '+7 912 000-11-22';
   const salt = generateSalt();
@@ -237,7 +237,7 @@ test.runIf(process.platform === 'linux')(
   },
 );
 
-test('a second e-mail leaves the first code valid', async () => {
+test('a second email leaves the first code valid', async () => {
   const { email } = await server.createAccount();
   await post('/auth/password/request-reset', { email });
   const code = await server.getMailedCode(email);
@@ -246,7 +246,7 @@ test('a second e-mail leaves the first code valid', async () => {
   expect((await post('/auth/email/verify', { email, code })).status).toBe(200);
 });
 
-test('a deleted account is signed out everywhere, and its e-mail address can be used again', async () => {
+test('a deleted account is signed out everywhere, and its email address can be used again', async () => {
   const anna = await signIn(server);
   await anna.connect();
   await anna.call('POST', '/users/me/delete/request');

@@ -87,7 +87,7 @@ test('a child is registered with a code, a call and a mailed password, and is re
   expect((await callApi(mother, 'GET /parental/children')).children).toEqual([]);
 });
 
-test('an account is linked with a code sent to its own e-mail address, and is then controlled by its guardians', async () => {
+test('an account is linked with a code sent to its own email address, and is then controlled by its guardians', async () => {
   const tryRequestCode = (user: ApiUser, email: string) =>
     tryRequest(user, 'POST /parental/children/link/request-code', { email });
   expect(await tryRequestCode(mother, 'nobody@example.com')).toBe('user_not_found');

@@ -286,7 +286,7 @@ function describeChild(core: Core, viewer: Account, childId: string): ParentalCh
   };
 }
 
-/** Returns the users in the order of `ids`. Only family members may see e-mail addresses. */
+/** Returns the users in the order of `ids`. Only family members may see email addresses. */
 function describePeople(core: Core, viewerId: string, ids: string[], { withEmail = false } = {}) {
   const people = summarizePeople(core, viewerId, ids);
   return ids.map((id): ParentalPerson => {

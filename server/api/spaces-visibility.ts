@@ -1,6 +1,6 @@
 /**
  * What an account hides: whole spaces on selected devices, shown again with a code word, and the folder of
- * hidden chats, opened with a phrase. Every change is confirmed with a code sent by e-mail.
+ * hidden chats, opened with a phrase. Every change is confirmed with a code sent by email.
  */
 import { randomUUID } from 'node:crypto';
 import type { Account } from '../core/accounts.ts';

@@ -1,4 +1,4 @@
-/** Account lookup and creation, and normalization of e-mail addresses and phone numbers. */
+/** Account lookup and creation, and normalization of email addresses and phone numbers. */
 import { randomBytes, randomUUID } from 'node:crypto';
 import type { SessionUser } from '../../src/model/types/session';
 import type { Core } from './core.ts';
@@ -73,7 +73,7 @@ export function normalizePhone(phone: string) {
   return hasNationalPrefix ? `7${digits.slice(1)}` : digits;
 }
 
-/** Finds an account by e-mail address or phone number as typed. Unverified phone numbers do not count. */
+/** Finds an account by email address or phone number as typed. Unverified phone numbers do not count. */
 export function findAccountByLogin(core: Core, login: string) {
   if (login.includes('@')) {
     return core.db.one<Account>(

@@ -1,5 +1,5 @@
 /**
- * Six-digit codes sent by e-mail, with the same rules for every purpose:
+ * Six-digit codes sent by email, with the same rules for every purpose:
  *
  *   sendCode(core, 'delete', account.id, { to: account.email, kind: 'delete_code', subject: '…', intro: '…' });
  *   checkCode(core, 'delete', account.id, code);     // throws 400 when wrong; a correct code works once
@@ -32,7 +32,7 @@ const EXPIRED_CODE_RETENTION_MS = 86_400_000;
 
 const codes = perServer(() => new Map<string, SentCode>());
 
-/** Sends a code by e-mail. `key` is the address or account it is for. Throws 429 during the cooldown. */
+/** Sends a code by email. `key` is the address or account it is for. Throws 429 during the cooldown. */
 export function sendCode(
   core: Core,
   purpose: CodePurpose,

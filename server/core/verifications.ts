@@ -1,5 +1,5 @@
 /**
- * Verified e-mail addresses and phone numbers. Each can be used once, for a few minutes, and only from the
+ * Verified email addresses and phone numbers. Each can be used once, for a few minutes, and only from the
  * client address that verified it.
  */
 import type { Core } from './core.ts';

@@ -3,7 +3,7 @@ import { isValidPersonName, ruDateToIso } from './profile-rules';
 export const MAX_NAME_LENGTH = 64;
 const MIN_PASSWORD_LENGTH = 8;
 
-/** Length of codes sent by e-mail. */
+/** Length of codes sent by email. */
 export const CODE_LENGTH = 6;
 
 /** Extracts the code from typed or pasted text, which may contain spaces and words. */

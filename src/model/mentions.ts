@@ -13,7 +13,7 @@ export function mentionedNames(text: string): Set<string> {
 /** Usernames have 3 to 32 characters. */
 export const isPossibleUsername = (name: string) => name.length >= 3 && name.length <= 32;
 
-/** Excludes "@" after a word, as in an e-mail address, and inside a link. */
+/** Excludes "@" after a word, as in an email address, and inside a link. */
 const BOT_MENTION =
   /(?<![0-9A-Za-z_\u0400-\u04FF&/.=%+-])@([A-Za-z0-9_-]*[A-Za-z0-9_])(?![A-Za-z0-9_]|\.[A-Za-z0-9])/g;
 

@@ -10,7 +10,7 @@ import {
   setDevicePhotoLookup,
 } from './people';
 
-test('names fall back to the username and the e-mail address', () => {
+test('names fall back to the username and the email address', () => {
   const ivan = { id: '1', displayName: '  ', username: 'ivan', email: 'i@x' };
   expect(getDisplayName(ivan)).toBe('ivan');
   expect(formatContactLabel(ivan)).toBe('ivan');

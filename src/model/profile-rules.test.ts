@@ -63,6 +63,6 @@ test.each([
   ['anna@localhost', false],
   ['anna', false],
   ['a b@c.de', false],
-])('%j is an e-mail address: %s', (text, valid) => {
+])('%j is an email address: %s', (text, valid) => {
   expect(isEmailAddress(text)).toBe(valid);
 });

@@ -52,7 +52,7 @@ test.each([
   expect(getRevokeLockedMessage(error)).toContain(remaining);
 });
 
-test('only the e-mail code cooldown is reported as a wait', () => {
+test('only the email code cooldown is reported as a wait', () => {
   expect(getEmailCooldownSeconds(new ApiError(429, { errorCode: 'EMAIL_CODE_COOLDOWN' }))).toBe(60);
   expect(getEmailCooldownSeconds(new ApiError(429, { errorCode: 'OTHER', retryAfterSeconds: 5 }))).toBeNull();
 });

@@ -187,7 +187,7 @@ export function getRevokeLockedMessage(error: unknown): string | null {
   );
 }
 
-/** Returns the wait before another e-mail code can be requested, or null for any other error. */
+/** Returns the wait before another email code can be requested, or null for any other error. */
 export function getEmailCooldownSeconds(error: unknown): number | null {
   if (!(error instanceof ApiError) || error.status !== 429) return null;
   const { errorCode, retryAfterSeconds } = parseServerError(error);

@@ -9,7 +9,7 @@ import { AuthScreenHeader } from './form-controls';
 import { RegistrationForm } from './registration-form';
 import { useRegistrationProgress } from './registration-progress';
 
-/** Registration: first the e-mail address, then the profile. */
+/** Registration: first the email address, then the profile. */
 export function ActivateInviteScreen() {
   const styles = useStyles();
   const [progress, updateProgress] = useRegistrationProgress();

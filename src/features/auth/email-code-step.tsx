@@ -25,14 +25,14 @@ interface EmailCodeStepProps {
   resendHint: string;
   /** Always shown below the code field. */
   spamHint?: string;
-  /** Shown above the e-mail field. */
+  /** Shown above the email field. */
   intro?: ReactNode;
   /** Submits the code after its last digit; there is no button. */
   submitsAutomatically?: boolean;
   onConfirmed(email: string): void;
 }
 
-/** Verifies an e-mail address with a code sent to it. */
+/** Verifies an email address with a code sent to it. */
 export function EmailCodeStep(props: EmailCodeStepProps) {
   const styles = useStyles();
   const router = useRouter();

@@ -66,7 +66,7 @@ test.each([
   },
 );
 
-test('a cancelled e-mail change is not restored when the page is reopened', async () => {
+test('a cancelled email change is not restored when the page is reopened', async () => {
   writeReloadItem('email-change-code', { by: null, value: 'new@example.com' });
   const section = (key: string) => createElement(EmailSection, { key, email: 'anna@example.com' });
   show(section('first page'));

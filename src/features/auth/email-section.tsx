@@ -20,7 +20,7 @@ const COOLDOWN_SECONDS = 60;
 /** Remembers the address of the last code after the page has closed. */
 const LAST_ADDRESS_KEY = 'email-change-mail';
 
-/** Changes the account's e-mail address with a code sent to the new one. */
+/** Changes the account's email address with a code sent to the new one. */
 export function EmailSection({ email }: { email: string }) {
   const styles = useStyles();
   const emailChange = useEmailChange(email);

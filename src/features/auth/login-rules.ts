@@ -1,7 +1,7 @@
 import { isEmailAddress } from '@/model/profile-rules';
 
 export interface LoginForm {
-  /** An e-mail address or a phone number. */
+  /** An email address or a phone number. */
   email: string;
   password: string;
 }

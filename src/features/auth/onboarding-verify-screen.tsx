@@ -4,7 +4,7 @@ import { ActivityIndicator, Text, View } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
-/** Verification links only open the registration, which asks for the code from the e-mail. */
+/** Verification links only open the registration, which asks for the code from the email. */
 export function OnboardingVerifyScreen() {
   const styles = useStyles();
   const { colors } = useTheme();

@@ -1,6 +1,6 @@
 import { Redirect, useLocalSearchParams } from 'expo-router';
 
-/** Target of the verification links in e-mails. */
+/** Target of the verification links in emails. */
 export function VerifyRedirect() {
   const { token } = useLocalSearchParams<{ token?: string }>();
   return (

@@ -95,7 +95,7 @@ test.each([
   expect(listPickableContacts(CONTACTS, mode, query).map(({ id }) => id)).toEqual(ids);
 });
 
-test('a shared contact has the name that the user gave the person, and no e-mail address', () => {
+test('a shared contact has the name that the user gave the person, and no email address', () => {
   const person = contact('1', 'Яков', { email: 'y@example.com', phone: '+7 1' });
   expect(profileContactCard(person, 'Дядя')).toEqual({
     name: 'Дядя',

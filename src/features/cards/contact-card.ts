@@ -16,7 +16,7 @@ export function ownContactCard(user: SessionUser): ContactCard {
   };
 }
 
-/** Returns the card of another user, without the account's e-mail address. */
+/** Returns the card of another user, without the account's email address. */
 export function profileContactCard(
   person: PersonRecord & { phone?: string | null },
   alias?: string | null,

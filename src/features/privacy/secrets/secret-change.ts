@@ -57,7 +57,7 @@ async function requestOrReuseCode({ codeRequestKey, requestCode }: SecretKind): 
 
 /**
  * Creates the state for one opening of a sheet that changes a secret: the user types it, then confirms it
- * with a code sent by e-mail. The code stays bound to the secret it was requested for, whatever is typed
+ * with a code sent by email. The code stays bound to the secret it was requested for, whatever is typed
  * later.
  */
 export function createSecretChange(kind: SecretKind) {

@@ -37,7 +37,7 @@ interface ConfirmStepProps {
   onClose(): void;
 }
 
-/** Asks for the code sent by e-mail, without which nothing changes. */
+/** Asks for the code sent by email, without which nothing changes. */
 export function ConfirmStep(props: ConfirmStepProps) {
   const { overview, spaces, labelFor, draft, onBack } = props;
   const styles = useStyles();
