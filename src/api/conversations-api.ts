@@ -1,3 +1,4 @@
+/** Conversation endpoints of the server. Errors from the API client are passed on unchanged. */
 import { throwInDecoyMode } from '@/core/current-account';
 import { requireEncryption } from '@/crypto/e2e-state';
 import {
@@ -37,8 +38,6 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
 import { loadAvatarFullCached, takeAvatarFull } from './profile-cache';
 import { buildQueryString } from './query-string';
 import { createUntitledGroupCleaner } from './untitled-groups';
-
-/** Conversation endpoints of the server. Errors from the API client are passed on unchanged. */
 
 const log = createDevLogger('conversations-api');
 

@@ -1,3 +1,4 @@
+/** GIFs come from an external service that only our server talks to. */
 import { perAccount } from '@/core/account-store';
 import { parseOne } from '@/model/parsers/parser';
 import { parseGifPage } from '@/model/parsers/stickers';
@@ -5,8 +6,6 @@ import type { GifPage } from '@/model/types/stickers';
 import { AUTH, apiClient } from '@/session/api-client';
 import { settings } from '@/settings';
 import { parseUrl } from '@/tools/parse-url';
-
-/** GIFs come from an external service that only our server talks to. */
 
 type GifSearch = (query: string, pos?: string | null) => Promise<GifPage>;
 

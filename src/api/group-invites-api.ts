@@ -1,11 +1,10 @@
+/** Every group and channel has one invite link. Errors from the API client are passed on unchanged. */
 import { parseInvitePreview, parseInviteToken, parseJoinStatus } from '@/model/parsers/groups';
 import { parseOne } from '@/model/parsers/parser';
 import type { GroupInvitePreview, JoinStatus } from '@/model/types/groups';
 import { AUTH, AUTH_IDEMPOTENT, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { settings } from '@/settings';
-
-/** Every group and channel has one invite link. Errors from the API client are passed on unchanged. */
 
 export interface InviteLink {
   token: string;

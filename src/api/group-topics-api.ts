@@ -1,3 +1,4 @@
+/** Topics of a group. Their titles are encrypted like the group's own title. */
 import { decryptTopicTitle, encryptTopicTitle } from '@/crypto/metadata';
 import { parseTopic } from '@/model/parsers/groups';
 import { parseAll, parseOne } from '@/model/parsers/parser';
@@ -6,8 +7,6 @@ import { ApiError, AUTH, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/ensure-deleted';
 import { createDevLogger } from '@/tools/dev-logger';
-
-/** Topics of a group. Their titles are encrypted like the group's own title. */
 
 const log = createDevLogger('topics');
 

@@ -1,3 +1,4 @@
+/** Message endpoints of the server. Errors from the API client are passed on unchanged. */
 import {
   parseChangesPage,
   parseEnvelope,
@@ -21,8 +22,6 @@ import { ensureDeleted } from '@/session/ensure-deleted';
 import { NO_CONNECTION } from '@/session/request-errors';
 import { buildQueryString } from './query-string';
 import { getWindowSize } from './window-size';
-
-/** Message endpoints of the server. Errors from the API client are passed on unchanged. */
 
 const parseMessageResponse = (response: unknown) =>
   parseOne((response as { message: unknown }).message, parseEnvelope);

@@ -1,3 +1,4 @@
+/** The server enforces all parental control rules; this module only reads and changes them. */
 import { parseApproval, parseChild, parseChildSettings, parseParentalStatus } from '@/model/parsers/parental';
 import { parseAll, parseOne } from '@/model/parsers/parser';
 import type {
@@ -10,8 +11,6 @@ import type {
 import { ApiError, AUTH, AUTH_IDEMPOTENT, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/ensure-deleted';
-
-/** The server enforces all parental control rules; this module only reads and changes them. */
 
 /** Returns null for an account without parental control. */
 export async function getParentalMe(): Promise<ParentalStatus | null> {

@@ -1,3 +1,4 @@
+/** Endpoints for scheduled messages. Errors from the API client are passed on unchanged. */
 import { asObject } from '@/model/contents/values';
 import { parseEnvelope } from '@/model/parsers/messages';
 import { isInteger, parseAll, parseOne } from '@/model/parsers/parser';
@@ -7,8 +8,6 @@ import type { ScheduledMessageRecord, ScheduleRepeat, ScheduleTrigger } from '@/
 import { ApiError, AUTH, AUTH_IDEMPOTENT, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { getRefusalText } from './messages-api';
-
-/** Endpoints for scheduled messages. Errors from the API client are passed on unchanged. */
 
 export interface SealedText {
   ciphertext: string;

@@ -1,3 +1,4 @@
+/** Requests that no screen or store test makes, sent to the real server. */
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -5,8 +6,6 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { generateFileKeyB64 } from '@/crypto/attachment-records';
 import { type ApiUser, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
-
-/** Requests that no screen or store test makes, sent to the real server. */
 
 let server: TestServer;
 let folder: string;

@@ -1,3 +1,4 @@
+/** Users join a space through a personal invitation or through its invite link. */
 import { parseInviteToken } from '@/model/parsers/groups';
 import { parseAll, parseOne } from '@/model/parsers/parser';
 import { parseSpaceInvitePreview, parseSpaceJoinRequest } from '@/model/parsers/spaces';
@@ -6,8 +7,6 @@ import { AUTH, AUTH_IDEMPOTENT, apiClient } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { settings } from '@/settings';
 import type { InviteLink } from './group-invites-api';
-
-/** Users join a space through a personal invitation or through its invite link. */
 
 /** Lists the join requests sent by the user. */
 export async function listMySpaceJoinRequests(): Promise<SpaceJoinRequest[]> {

@@ -1,10 +1,9 @@
+/** Controls which of the user's devices show which spaces. Changes are confirmed with an emailed code. */
 import { parseAll, parseOne } from '@/model/parsers/parser';
 import { parseEmailCodeRequest, parseVisibilityEntry } from '@/model/parsers/spaces';
 import type { EmailCodeRequest, SpaceVisibilityChange, SpaceVisibilityEntry } from '@/model/types/spaces';
 import { AUTH, apiClient } from '@/session/api-client';
 import { type DeviceSession, getThisDeviceId, listDeviceSessions } from './auth-service';
-
-/** Controls which of the user's devices show which spaces. Changes are confirmed with an emailed code. */
 
 export interface SpaceVisibilityDevice extends DeviceSession, Omit<SpaceVisibilityEntry, 'deviceId'> {
   isCurrent: boolean;

@@ -1,3 +1,4 @@
+/** Space endpoints of the server. They return the records themselves, without a wrapper object. */
 import { encryptSpaceName } from '@/crypto/metadata';
 import { parseAll, parseOne } from '@/model/parsers/parser';
 import { parseAutoJoinGroup, parseSpace, parseSpaceMember } from '@/model/parsers/spaces';
@@ -8,8 +9,6 @@ import { apiPath } from '@/session/api-path';
 import { ensureDeleted } from '@/session/ensure-deleted';
 import { createDevLogger } from '@/tools/dev-logger';
 import { loadAvatarFullCached, takeAvatarFull } from './profile-cache';
-
-/** Space endpoints of the server. They return the records themselves, without a wrapper object. */
 
 const log = createDevLogger('spaces-api');
 

@@ -1,3 +1,8 @@
+/**
+ * Groups that the server has created but that never got a title, because a response or the connection was
+ * lost. They are removed, so that invited users are not left with them and a channel's username is free for
+ * the next attempt.
+ */
 import { perAccount } from '@/core/account-store';
 import { createSignInGuard, ownUserId } from '@/core/current-account';
 import type { ConversationDetail } from '@/model/types/chats';
@@ -6,12 +11,6 @@ import { onBackOnline } from '@/session/server-events';
 import { createDevLogger } from '@/tools/dev-logger';
 import { isOver } from '@/tools/is-over';
 import { createKeyedQueue } from '@/tools/keyed-queue';
-
-/**
- * Groups that the server has created but that never got a title, because a response or the connection was
- * lost. They are removed, so that invited users are not left with them and a channel's username is free for
- * the next attempt.
- */
 
 const log = createDevLogger('untitled-groups');
 

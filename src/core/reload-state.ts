@@ -1,10 +1,9 @@
+/** What the next page of a browser tab, or the next start of the phone app, needs to know about this one. */
 import { getAppState, onAppStateChange, onBeforeUnload, onPageHide } from '@/platform/app-state';
 import { readSessionStorage, writeSessionStorage } from '@/platform/session-storage';
 import { isOver } from '@/tools/is-over';
 import { parseJson } from '../tools/parse-json';
 import { getActiveAccountScope, onAccountScopeChange } from './account-scope';
-
-/** What the next page of a browser tab, or the next start of the phone app, needs to know about this one. */
 
 interface StoredItem<Value> {
   at: number;

@@ -1,3 +1,7 @@
+/**
+ * An older format between two devices: the first message contains a key agreement, and each message gets its
+ * own key from a hash chain. This app only reads the format and never writes it.
+ */
 import { x25519 } from '@noble/curves/ed25519.js';
 import { hkdf } from '@noble/hashes/hkdf.js';
 import { hmac } from '@noble/hashes/hmac.js';
@@ -18,11 +22,6 @@ import {
   markOneTimePrekeyConsumedLocally,
   saveSessionState,
 } from './key-store';
-
-/**
- * An older format between two devices: the first message contains a key agreement, and each message gets its
- * own key from a hash chain. This app only reads the format and never writes it.
- */
 
 const log = createDevLogger('direct-session');
 

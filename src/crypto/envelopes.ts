@@ -1,10 +1,3 @@
-import { x25519 } from '@noble/curves/ed25519.js';
-import { hkdf } from '@noble/hashes/hkdf.js';
-import { sha256 } from '@noble/hashes/sha2.js';
-import { aeadOpen, aeadSeal } from './aead';
-import { sign, verify } from './curves';
-import { base64ToBytes, bytesToBase64, bytesToText, joinBytes, textToBytes } from './encoding';
-
 /**
  * The formats in which keys and texts are sent and stored. All functions are pure: callers provide the keys,
  * the randomness and the context that a text is bound to. Labels and the order of properties are part of the
@@ -12,6 +5,12 @@ import { base64ToBytes, bytesToBase64, bytesToText, joinBytes, textToBytes } fro
  *
  * Short property names: `kid` is the id of a key, `epk` an ephemeral public key, `n` a nonce, `c` ciphertext.
  */
+import { x25519 } from '@noble/curves/ed25519.js';
+import { hkdf } from '@noble/hashes/hkdf.js';
+import { sha256 } from '@noble/hashes/sha2.js';
+import { aeadOpen, aeadSeal } from './aead';
+import { sign, verify } from './curves';
+import { base64ToBytes, bytesToBase64, bytesToText, joinBytes, textToBytes } from './encoding';
 
 const KEY_BYTES = 32;
 const NONCE_BYTES = 24;

@@ -1,3 +1,7 @@
+/**
+ * Keeps a copy of every chat key on the server, encrypted with the account key, so that a new device can read
+ * old chats while no other device is online to share its keys.
+ */
 import { perAccount } from '@/core/account-store';
 import { persistAcrossReload } from '@/core/reload-state';
 import { createPeriodicYield } from '@/platform/periodic-yield';
@@ -10,11 +14,6 @@ import { type AccountClient, createAccountClient } from './account-client';
 import { getAccountKey, getAccountKeyById } from './account-key';
 import { aeadOpen, aeadSeal } from './aead';
 import { base64ToBytes, bytesToBase64 } from './encoding';
-
-/**
- * Keeps a copy of every chat key on the server, encrypted with the account key, so that a new device can read
- * old chats while no other device is online to share its keys.
- */
 
 /** Identifies a key of a chat. */
 export type ChatKeyId = Pick<ChatKeyToBackUp, 'conversationId' | 'slot' | 'keyVersion'>;

@@ -1,3 +1,7 @@
+/**
+ * Keeps every private key of this device in the system's secure store. Item names contain the account, so
+ * that accounts used one after another never share keys. Nothing is deleted at sign-out.
+ */
 import { getActiveAccountScope, sanitizeAccountScope } from '@/core/account-scope';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { deleteItem, getItem, setItem } from '@/platform/secure-store';
@@ -5,11 +9,6 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
 import { parseJson } from '@/tools/parse-json';
 import { type Curve, newKeyPair } from './curves';
 import { bytesToBase64 } from './encoding';
-
-/**
- * Keeps every private key of this device in the system's secure store. Item names contain the account, so
- * that accounts used one after another never share keys. Nothing is deleted at sign-out.
- */
 
 /** Each half is 32 bytes in base64. */
 export interface DeviceKeyPair {

@@ -1,3 +1,7 @@
+/**
+ * The oldest text format, from before there were keys. It hides a text only from those who lack the
+ * deployment's settings. Chats without a key and space names still use it.
+ */
 import { sha256 } from '@noble/hashes/sha2.js';
 import { perAccount } from '@/core/account-store';
 import { randomBytes } from '@/platform/random';
@@ -17,11 +21,6 @@ import {
   setGroupMetadataKeyMaterial,
   setSpaceNameKeyMaterial,
 } from './key-store';
-
-/**
- * The oldest text format, from before there were keys. It hides a text only from those who lack the
- * deployment's settings. Chats without a key and space names still use it.
- */
 
 const BLOCK_BYTES = 32;
 const SPACE_VERSION = 1;

@@ -1,3 +1,8 @@
+/**
+ * Short texts that the server stores without being able to read them: titles, names of spaces, a user's notes
+ * about contacts. They are encrypted if there is a key for them and scrambled otherwise. Reading never
+ * rejects: an unreadable text is null.
+ */
 import { getActiveAccountScope } from '@/core/account-scope';
 import { asLabel, asName } from '@/model/contents/values';
 import { randomBytes } from '@/platform/random';
@@ -18,12 +23,6 @@ import {
 } from './legacy-stub';
 import type { VersionedKey } from './stored-keys';
 import { ensureMetaKey } from './writing-keys';
-
-/**
- * Short texts that the server stores without being able to read them: titles, names of spaces, a user's notes
- * about contacts. They are encrypted if there is a key for them and scrambled otherwise. Reading never
- * rejects: an unreadable text is null.
- */
 
 export type MetadataCryptoFormat = 'KEY_V2' | 'STUB_V1';
 

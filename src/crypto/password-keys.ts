@@ -1,3 +1,7 @@
+/**
+ * A password yields two keys. One authenticates the user to the server; the other never leaves the device and
+ * encrypts the account key. The server learns neither the password nor the second key.
+ */
 import { hkdf } from '@noble/hashes/hkdf.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { createSignInCheck, onAccountScopeChange } from '@/core/account-scope';
@@ -10,11 +14,6 @@ import { aeadOpen, aeadSeal, areBytesEqual } from './aead';
 import { base64ToBytes, bytesToBase64, textToBytes } from './encoding';
 import { getItemName } from './key-store';
 import type { VersionedKey } from './stored-keys';
-
-/**
- * A password yields two keys. One authenticates the user to the server; the other never leaves the device and
- * encrypts the account key. The server learns neither the password nor the second key.
- */
 
 /** How keys are derived from an account's password. Stored by the server. */
 export interface PasswordKdf {

@@ -1,3 +1,4 @@
+/** Chooses and creates the keys for writing in a chat, and shares them with devices that lack them. */
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
 import { onServerEventAlways } from '@/session/server-events';
@@ -23,8 +24,6 @@ import {
 import { type DeviceEnvelope, encryptKeyForDevices, newVersionedKey } from './key-envelopes';
 import { withKeyLock } from './key-store';
 import { readStoredKey } from './stored-keys';
-
-/** Chooses and creates the keys for writing in a chat, and shares them with devices that lack them. */
 
 const log = createDevLogger('writing-keys');
 

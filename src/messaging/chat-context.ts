@@ -1,8 +1,7 @@
+/** Converts chats to the context that identifies them to the message store. */
 import type { ConversationDetail } from '@/model/types/chats';
 import type { ConversationContext } from '@/model/types/timeline';
 import type { LocalConversationRecord } from '@/storage/types';
-
-/** Converts chats to the context that identifies them to the message store. */
 
 export const contextOfDetail = ({
   id,

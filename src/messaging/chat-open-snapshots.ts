@@ -1,15 +1,14 @@
+/**
+ * Cached first paints of recent chats: a chat appears before its messages are read. A snapshot is valid only
+ * for the last message and unread count it was made for, and is dropped on every local change to a message it
+ * shows.
+ */
 import { perAccountAndMode } from '@/core/account-store';
 import { TEXT_CHUNK_LENGTH } from '@/model/graphemes';
 import type { MessageRow } from '@/model/types/timeline';
 import { deleteFeedCache, loadFeedCacheByPrefix, saveFeedCache } from '@/storage/feed-cache';
 import { onLocalMessagesChanged } from '@/storage/messages';
 import type { LocalMessagesChange } from '@/storage/types';
-
-/**
- * Cached first paints of recent chats: a chat appears before its messages are read. A snapshot is valid only
- * for the last message and unread count it was made for, and is dropped on every local change to a message it
- * shows.
- */
 
 export interface SnapshotPaint {
   /** Newest first. */

@@ -1,3 +1,10 @@
+/**
+ * Keeps the chat list in sync with the server: fetches what has changed since the revision that the device
+ * has reached. Only one run at a time: callers during a run share its result, and it makes one more pass.
+ *
+ * A run waits until new messages and changes to messages have been processed, so processing them must never
+ * wait for a run.
+ */
 import { perAccount } from '@/core/account-store';
 import { createAccountCheck, isDecoyMode, ownUserId } from '@/core/current-account';
 import { debouncePerAccount } from '@/core/debounce';
@@ -24,14 +31,6 @@ import {
   markFullSyncNeeded,
 } from './inbox-state';
 import { createRetry } from './retry';
-
-/**
- * Keeps the chat list in sync with the server: fetches what has changed since the revision that the device
- * has reached. Only one run at a time: callers during a run share its result, and it makes one more pass.
- *
- * A run waits until new messages and changes to messages have been processed, so processing them must never
- * wait for a run.
- */
 
 const log = createDevLogger('inbox-sync');
 

@@ -1,3 +1,4 @@
+/** Queues changes that could not reach the server, and sends them in order as soon as it accepts them. */
 import { updateConversationPrefs } from '@/api/conversations-api';
 import {
   deleteMessage,
@@ -26,8 +27,6 @@ import { createDevLogger } from '@/tools/dev-logger';
 import { createEventHub } from '@/tools/event-hub';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 import { createRetry } from './retry';
-
-/** Queues changes that could not reach the server, and sends them in order as soon as it accepts them. */
 
 const log = createDevLogger('pending-operations');
 

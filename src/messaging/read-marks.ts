@@ -1,3 +1,4 @@
+/** Stores how far the user has read until the server knows it. */
 import { markConversationRead } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
 import { createSignInGuard } from '@/core/current-account';
@@ -7,8 +8,6 @@ import { getAccountDb } from '@/storage/local-db';
 import { advanceOwnReadMarks, listUnsentReadMarks, type OwnReadMark } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
 import { createRetry } from './retry';
-
-/** Stores how far the user has read until the server knows it. */
 
 const log = createDevLogger('read-marks');
 

@@ -1,7 +1,6 @@
+/** Splits a document into what is rendered: styled runs, quotes and code blocks. */
 import { type MarkupDoc, type MarkupSpan, type MarkupSpanType, normalizeSpans } from './markup';
 import { applyReplacements } from './rich-text-editing';
-
-/** Splits a document into what is rendered: styled runs, quotes and code blocks. */
 
 /** Starts the line of a code block that names its language. */
 export const CODE_LANG_MARK = '\u2063';

@@ -1,6 +1,5 @@
-import { readDatabaseImage, writeDatabaseImage } from './database-images';
-
 /** Saves in-memory databases as byte images after a short pause in writing. */
+import { readDatabaseImage, writeDatabaseImage } from './database-images';
 
 const SAVE_DELAY_MS = 800;
 /** While a busy chat or a long history is loading, there is no such pause. */

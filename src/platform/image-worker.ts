@@ -1,8 +1,7 @@
+/** Decodes and encodes images: a photo of 12 megapixels would block the page for over a second. */
 import { runImageEditStep, type StepRequest, toBase64 } from './image-edit-steps';
 import type { ImageEncodeOptions } from './image-types';
 import type { WorkerResponse } from './worker-calls';
-
-/** Decodes and encodes images: a photo of 12 megapixels would block the page for over a second. */
 
 export interface ImageWorkerRequest extends ImageEncodeOptions {
   source: Blob;

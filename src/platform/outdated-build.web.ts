@@ -1,9 +1,8 @@
-import { createListeners } from '@/tools/listeners';
-
 /**
  * A page may stay open for a month. Most screens have separate scripts, and the server has only those of the
  * latest version. A user who opens such a screen for the first time would wait forever.
  */
+import { createListeners } from '@/tools/listeners';
 
 const { on, emit } = createListeners<[build: string, isNewRequest: boolean]>();
 

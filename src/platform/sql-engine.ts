@@ -1,3 +1,4 @@
+/** The SQL package's engine for browsers. It runs in the thread that loads it. */
 import { createKeyedQueue } from '@/tools/keyed-queue';
 import * as SQLite from '../../node_modules/expo-sqlite/web/wa-sqlite/sqlite-api';
 import loadModule from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite';
@@ -5,8 +6,6 @@ import engineFile from '../../node_modules/expo-sqlite/web/wa-sqlite/wa-sqlite.w
 import type { BatchEngine, StatementResult } from './sql-raw-db';
 import { StatementCache } from './sql-statement-cache';
 import { type BatchOptions, checkPrecondition, type SqlStep, type SqlValue } from './sql-types';
-
-/** The SQL package's engine for browsers. It runs in the thread that loads it. */
 
 const MAX_INT32 = 2 ** 31 - 1;
 

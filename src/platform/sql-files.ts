@@ -1,11 +1,10 @@
+/** Gives the SQL engine access to the browser's files. It needs synchronous access, which only workers have. */
 import { AccessHandlePoolVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS';
 import { batchWrites } from './batched-writes';
 import { releasedFilesChannel } from './closed-tabs';
 import { withCrossTabLock } from './cross-tab-lock';
 import { isStorageFull, type SyncFile } from './memory-files';
 import { createEngineLoader } from './sql-engine';
-
-/** Gives the SQL engine access to the browser's files. It needs synchronous access, which only workers have. */
 
 /** The name of the folder since the first version. */
 const FOLDER = 'expo-sqlite';

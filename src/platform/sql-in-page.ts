@@ -1,9 +1,8 @@
+/** For temporary databases and the decoy chats: in the page's memory, out of reach of other tabs. */
 import { MemoryVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/MemoryVFS';
 import { createEngineLoader, EngineDb, restoreDatabaseImage } from './sql-engine';
 import { createRawDb } from './sql-raw-db';
 import type { RawDb } from './sql-types';
-
-/** For temporary databases and the decoy chats: in the page's memory, out of reach of other tabs. */
 
 const startEngine = createEngineLoader((module) => MemoryVFS.create('memory', module));
 

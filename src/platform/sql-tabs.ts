@@ -1,7 +1,3 @@
-import { closedTabChannel } from './closed-tabs';
-import { withCrossTabLock } from './cross-tab-lock';
-import type { RequestingTab, SqlRequest } from './sql-requests';
-
 /**
  * All tabs share one set of databases. The worker that holds the lock, the keeper, has them open and serves
  * the others. It uses channels that bypass the pages, because hidden pages are slow. When its tab closes, the
@@ -9,6 +5,9 @@ import type { RequestingTab, SqlRequest } from './sql-requests';
  *
  * Tabs with different versions of the app communicate here: messages may only be extended.
  */
+import { closedTabChannel } from './closed-tabs';
+import { withCrossTabLock } from './cross-tab-lock';
+import type { RequestingTab, SqlRequest } from './sql-requests';
 
 const KEEPER_LOCK = 'databases';
 /** Every worker holds its own lock for as long as it lives. */

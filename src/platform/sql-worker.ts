@@ -1,3 +1,4 @@
+/** Keeps databases in the browser's files, or in memory if there are none. */
 import { MemoryVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/MemoryVFS';
 import { lostDatabaseChannel } from './closed-tabs';
 import { backUpDatabaseImage, createDatabaseImageSaver } from './database-image-saver';
@@ -10,8 +11,6 @@ import { applyPragmas } from './sql-pragmas';
 import { createSqlRequestHandler, isWriteRequest, type RequestingTab, type SqlRequest } from './sql-requests';
 import { shareAmongTabs } from './sql-tabs';
 import type { WorkerResponse } from './worker-calls';
-
-/** Keeps databases in the browser's files, or in memory if there are none. */
 
 /** The engine needs one for a new database, one for its log, and a few to sort large results. */
 const SPARE_FILES = 5;

@@ -1,12 +1,11 @@
-import { isStorageFull, memoryFiles, openMemoryFile, type SyncFile } from './memory-files';
-import { createPeriodicYield } from './periodic-yield';
-import type { WorkerResponse } from './worker-calls';
-
 /**
  * Keeps large files in the browser's own file system. Only a worker can write to a file there without copying
  * the whole file, and a file can be opened only once at a time, so the whole page shares the open files of
  * this worker.
  */
+import { isStorageFull, memoryFiles, openMemoryFile, type SyncFile } from './memory-files';
+import { createPeriodicYield } from './periodic-yield';
+import type { WorkerResponse } from './worker-calls';
 
 interface FileEntry extends FileSystemFileHandle {
   createSyncAccessHandle(): Promise<SyncFile>;

@@ -1,9 +1,8 @@
-import type { NotificationData } from './notification-types';
-
 /**
  * Mobile browsers only show notifications from a service worker. They outlive the page, and the next page
  * finds them here.
  */
+import type { NotificationData } from './notification-types';
 
 interface WorkerNotification {
   id: string;

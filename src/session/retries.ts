@@ -1,13 +1,12 @@
-import { perAccount } from '@/core/account-store';
-import { createSignInGuard } from '@/core/current-account';
-import { randomUuid } from '@/platform/random';
-import { isRetriableRequestFailure } from './request-errors';
-
 /**
  * When a connection breaks, often only the response is lost: the server has done the work, but the user would
  * see an error and do it twice. `apiClient` prevents that with these two functions, for every request that
  * changes something.
  */
+import { perAccount } from '@/core/account-store';
+import { createSignInGuard } from '@/core/current-account';
+import { randomUuid } from '@/platform/random';
+import { isRetriableRequestFailure } from './request-errors';
 
 /**
  * A broken connection needs a moment. Also, requests that fail because the page closes are not sent again.

@@ -1,3 +1,7 @@
+/**
+ * The PIN unlocks the real chats, the decoy PIN the decoy chats. The stores switch automatically; this module
+ * switches the screens.
+ */
 import { router } from 'expo-router';
 import { onAppStateChange } from '@/platform/app-state';
 import { onSecureItemChange } from '@/platform/secure-store';
@@ -7,11 +11,6 @@ import { prepareDecoyDb } from '@/storage/local-db';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { combineCleanups } from '@/tools/listeners';
-
-/**
- * The PIN unlocks the real chats, the decoy PIN the decoy chats. The stores switch automatically; this module
- * switches the screens.
- */
 
 const log = createDevLogger('app-worlds');
 

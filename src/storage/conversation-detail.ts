@@ -1,3 +1,7 @@
+/**
+ * Converts a chat between the server's format and the stored record. Fields with the same name in both are
+ * copied by their rule in `fields.ts` and need no entry here.
+ */
 import { parsePin } from '@/model/parsers/chats';
 import { listOr } from '@/model/parsers/parser';
 import { spaceIdOf } from '@/model/spaces';
@@ -7,11 +11,6 @@ import { parseJson } from '@/tools/parse-json';
 import { type FieldNamesByRule, fill, listFieldsByRule } from './field-types';
 import { CHAT_FIELDS, EMPTY_CHAT } from './fields';
 import type { LocalConversationRecord } from './types';
-
-/**
- * Converts a chat between the server's format and the stored record. Fields with the same name in both are
- * copied by their rule in `fields.ts` and need no entry here.
- */
 
 const SERVER_FIELDS = listFieldsByRule(CHAT_FIELDS, 'server', 'inbox', 'prefs');
 

@@ -1,3 +1,4 @@
+/** The account's chats, their members, and the latest message of each for the chat list. */
 import { isSequence } from '@/model/parsers/parser';
 import type {
   ConversationDetail,
@@ -23,8 +24,6 @@ import {
   toSql,
 } from './rows';
 import type { ConversationPreview, LocalConversationRecord, MemberProfile } from './types';
-
-/** The account's chats, their members, and the latest message of each for the chat list. */
 
 const toRecord = createRowReader(CHAT_FIELDS);
 

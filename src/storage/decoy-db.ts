@@ -1,6 +1,5 @@
-import type { RawDb, SqlStep } from '@/platform/sql';
-
 /** The database that the decoy PIN opens: the decoy chats, and what the user does with them. */
+import type { RawDb, SqlStep } from '@/platform/sql';
 
 /** The prefix of all ids in the decoy chats. */
 export const DECOY_ID_PREFIX = 'decoy-';

@@ -1,3 +1,7 @@
+/**
+ * A database that can no longer be used leaves an image, which is a serialized copy. The next database
+ * imports from it what it lacks.
+ */
 import { backUpDatabaseImage } from '@/platform/database-image-saver';
 import { deleteDatabaseImage, listDatabaseImages } from '@/platform/database-images';
 import { copyDatabase, openMemoryDatabase, type RawDb, type SqlValue } from '@/platform/sql';
@@ -6,11 +10,6 @@ import { isDatabaseCorruptError } from './db-errors';
 import { openDbImage } from './db-images';
 import { ADVANCE_READ_MARK, insertRows } from './rows';
 import { createTables, initializeSchema } from './schema';
-
-/**
- * A database that can no longer be used leaves an image, which is a serialized copy. The next database
- * imports from it what it lacks.
- */
 
 const log = createDevLogger('local-db-compat');
 

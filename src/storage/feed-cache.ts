@@ -1,8 +1,7 @@
-import { getLocalDb } from './local-db';
-
 /**
  * JSON strings by key, for the feed, opened chats and spaces. Each key belongs to the module that writes it.
  */
+import { getLocalDb } from './local-db';
 
 export async function saveFeedCache(key: string, json: string): Promise<void> {
   const db = await getLocalDb();

@@ -1,15 +1,14 @@
+/**
+ * The larger records that the device stores, in column order. To add a field, add one line at the end of its
+ * list: table, record type, statements and empty value are derived from it, and devices add the column when
+ * they next open their database. Columns stay in those databases forever, so never rename or remove one.
+ */
 import type { AttachmentKind } from '@/model/contents/attachments';
 import type { CallMedia, CallOutcome } from '@/model/types/calls';
 import type { ConversationType, MemberRole } from '@/model/types/chats';
 import type { ContentKind, CryptoFormat } from '@/model/types/messages';
 import type { ReadinessReason } from '@/model/types/people';
 import { createFieldTypes, getEmptyValues } from './field-types';
-
-/**
- * The larger records that the device stores, in column order. To add a field, add one line at the end of its
- * list: table, record type, statements and empty value are derived from it, and devices add the column when
- * they next open their database. Columns stay in those databases forever, so never rename or remove one.
- */
 
 /** The last value written wins, null included. */
 const latest = createFieldTypes('latest');

@@ -1,6 +1,5 @@
-import { isDeviceFullError } from './db-errors';
-
 /** Notifies the user when the device is full. The module that can show this registers itself here. */
+import { isDeviceFullError } from './db-errors';
 
 let notifyUser: (() => void) | null = null;
 

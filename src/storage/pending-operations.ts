@@ -1,3 +1,4 @@
+/** Changes that the server has not received yet. */
 import type { ConversationPrefs } from '@/model/types/chats';
 import { retryAfterStorageCleanup } from '@/platform/storage-cleanup';
 import { parseJson } from '@/tools/parse-json';
@@ -7,8 +8,6 @@ import { isOperationDone, markOperationsDone, unmarkOperationsDone } from './don
 import { getAccountDb, type LocalDb } from './local-db';
 import { JSON_LIST } from './rows';
 import type { NewPendingOperation, PendingOperation } from './types';
-
-/** Changes that the server has not received yet. */
 
 type StoredOperation = Omit<PendingOperation, 'payload'> & { payload: string | null };
 

@@ -1,11 +1,10 @@
+/** Databases without a file: they are kept in memory, and the next start loads their image. */
 import { backUpDatabaseImage, createDatabaseImageSaver } from '@/platform/database-image-saver';
 import { deleteDatabaseImage, readDatabaseImage } from '@/platform/database-images';
 import type { RawDb } from '@/platform/sql';
 import { createDevLogger } from '@/tools/dev-logger';
 import { openDbImage, openEmptyDb } from './db-images';
 import { runWebDbOperation } from './serial-queue';
-
-/** Databases without a file: they are kept in memory, and the next start loads their image. */
 
 const log = createDevLogger('local-db-compat');
 

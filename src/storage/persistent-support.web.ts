@@ -1,11 +1,10 @@
-import { runInWorker } from '@/platform/run-in-worker';
-import { readSessionStorage, writeSessionStorage } from '@/platform/session-storage';
-import { hasOpenedDatabaseFile } from '@/platform/sql-in-worker';
-
 /**
  * Some browsers have the files that the engine needs, but their calls are asynchronous, so the engine would
  * hang until its timeout. A worker tests this, because only workers can open such files.
  */
+import { runInWorker } from '@/platform/run-in-worker';
+import { readSessionStorage, writeSessionStorage } from '@/platform/session-storage';
+import { hasOpenedDatabaseFile } from '@/platform/sql-in-worker';
 
 const STORAGE_KEY = 'sqlite-persistent-support';
 const PROBE_TIMEOUT_MS = 3000;

@@ -1,11 +1,10 @@
+/** Complete records for tests; each test sets only the fields that matter to it. */
 import { setActiveAccountScope } from '@/core/account-scope';
 import type { Space } from '@/model/types/spaces';
 import { getEmptyValues } from './field-types';
 import { EMPTY_CHAT, EMPTY_MESSAGE, OUTGOING_FIELDS } from './fields';
 import { toPendingOutgoing } from './messages/outbox';
 import type { LocalConversationRecord, LocalMessageRecord, PendingOutgoingMessage } from './types';
-
-/** Complete records for tests; each test sets only the fields that matter to it. */
 
 let accounts = 0;
 

@@ -1,11 +1,10 @@
+/** The records of the account's database, as the repositories return them. Types only. */
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import type { ConversationMember } from '@/model/types/chats';
 import type { MessageReaction } from '@/model/types/messages';
 import type { MessageDecodeStatus } from '@/model/types/timeline';
 import type { RecordOf } from './field-types';
 import type { CHAT_FIELDS, CONTACT_FIELDS, MESSAGE_FIELDS, OUTGOING_FIELDS, SPACE_FIELDS } from './fields';
-
-/** The records of the account's database, as the repositories return them. Types only. */
 
 export type { ConversationMember, MessageDecodeStatus, MessageReaction };
 

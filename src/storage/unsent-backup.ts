@@ -1,14 +1,13 @@
+/**
+ * A chat shows a new message while the database is still writing it. The page may close at any moment, so
+ * until then a copy is kept in localStorage, which is written synchronously.
+ */
 import { getActiveAccountScope, onAccountScopeChange, sanitizeAccountScope } from '@/core/account-scope';
 import type { RawDb, SqlValue } from '@/platform/sql';
 import { parseJson } from '@/tools/parse-json';
 import { listFieldsByRule } from './field-types';
 import { OUTGOING_FIELDS } from './fields';
 import { insertRows } from './rows';
-
-/**
- * A chat shows a new message while the database is still writing it. The page may close at any moment, so
- * until then a copy is kept in localStorage, which is written synchronously.
- */
 
 const OUTGOING_COLUMNS = listFieldsByRule(OUTGOING_FIELDS, 'first', 'latest');
 

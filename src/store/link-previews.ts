@@ -1,10 +1,9 @@
+/** Texts and images of linked pages, fetched once and kept for a week. */
 import { fetchLinkPreview, type LinkPreview, parseLinkPreview } from '@/api/link-previews-api';
 import { perAccountAndMode } from '@/core/account-store';
 import { asObject } from '@/model/contents/values';
 import { getSavedLinkPreviews, saveLinkPreviews } from '@/storage/ui-state';
 import { isOver } from '@/tools/is-over';
-
-/** Texts and images of linked pages, fetched once and kept for a week. */
 
 const MAX_CONCURRENT_REQUESTS = 3;
 const RETRY_AFTER_MS = 1500;

@@ -1,3 +1,7 @@
+/**
+ * Spaces revealed by the code word stay visible until the app closes. The server hides them again on request;
+ * until then, and while offline, the device remembers which ones they were.
+ */
 import { perAccount } from '@/core/account-store';
 import { isDecoyMode } from '@/core/current-account';
 import { deleteDownloads } from '@/messaging/attachments/delete-downloads';
@@ -7,11 +11,6 @@ import { deleteFeedCache, loadFeedCache, saveFeedCache } from '@/storage/feed-ca
 import { deleteRemovedChats, findChatsOutsideSpaces, type RemovedChats } from '@/storage/removed-spaces';
 import { deleteLocalSpacesNotIn, listLocalSpaces } from '@/storage/spaces';
 import { createDevLogger } from '@/tools/dev-logger';
-
-/**
- * Spaces revealed by the code word stay visible until the app closes. The server hides them again on request;
- * until then, and while offline, the device remembers which ones they were.
- */
 
 const log = createDevLogger('revealed-spaces');
 

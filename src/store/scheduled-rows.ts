@@ -1,11 +1,10 @@
+/** Converts between the server's record of a scheduled message and what its author sees. */
 import { ownUserId } from '@/core/current-account';
 import { decodeIncomingEnvelope, prepareOutgoingEnvelope } from '@/crypto/message-envelopes';
 import type { ScheduledMessageRecord } from '@/model/types/scheduled';
 import type { ConversationContext } from '@/model/types/timeline';
 import { ensureActiveKeyState } from '@/storage/group-key-state';
 import { toCryptoConversationType } from '@/store/message-store';
-
-/** Converts between the server's record of a scheduled message and what its author sees. */
 
 type EncryptedFields = 'senderId' | 'senderDeviceId' | 'cryptoFormat' | 'ciphertext' | 'messageHeader';
 

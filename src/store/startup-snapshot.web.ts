@@ -1,3 +1,7 @@
+/**
+ * The top of the chat list and what is above it, stored outside the database. A browser takes a while to open
+ * the database, and the app starts without waiting for it. The database then replaces this snapshot.
+ */
 import { getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
 import { perAccountAndMode } from '@/core/account-store';
 import { isDecoyMode } from '@/core/current-account';
@@ -12,11 +16,6 @@ import { useGroupMemberNamesStore } from './group-member-names-store';
 import { useProfileRemindersStore } from './profile-reminders-store';
 import { hasRevealedSpaces } from './revealed-spaces';
 import { useSpacesStore } from './spaces-store';
-
-/**
- * The top of the chat list and what is above it, stored outside the database. A browser takes a while to open
- * the database, and the app starts without waiting for it. The database then replaces this snapshot.
- */
 
 const log = createDevLogger('first-view');
 

@@ -1,6 +1,5 @@
-import { createWorkerCalls } from '@/platform/worker-calls';
-
 /** Workers draw the animations: two dozen at once would block the page. */
+import { createWorkerCalls } from '@/platform/worker-calls';
 
 const WORKERS = 2;
 /** A higher resolution would hardly be visible, and takes proportionally longer. */

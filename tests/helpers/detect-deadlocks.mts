@@ -1,14 +1,13 @@
-import { AsyncLocalStorage } from 'node:async_hooks';
-import { readFileSync } from 'node:fs';
-import path from 'node:path';
-import { setTimeout } from 'node:timers'; // the real one, even if a test replaces it
-import { WAIT_TIMEOUT_MS } from './time-limit.mts';
-
 /**
  * Waits may only lead downwards in the table of turns. Two turns that wait for each other deadlock only when
  * they meet, which may never happen in a test. So here, a turn gets the result of an upper one only after it
  * has ended itself: if it waits for that result, it deadlocks every time.
  */
+import { AsyncLocalStorage } from 'node:async_hooks';
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import { setTimeout } from 'node:timers'; // the real one, even if a test replaces it
+import { WAIT_TIMEOUT_MS } from './time-limit.mts';
 
 const TABLE_PAGE = 'docs/design/structure.md';
 

@@ -1,3 +1,4 @@
+/** Actions on a chat, for the chat lists and partly for the menu inside the chat. */
 import { router } from 'expo-router';
 import {
   clearConversationHistory,
@@ -30,8 +31,6 @@ import {
   getLeaveOrDeleteError,
   leaveGroup,
 } from './leave-group';
-
-/** Actions on a chat, for the chat lists and partly for the menu inside the chat. */
 
 type Chat = LocalConversationRecord;
 

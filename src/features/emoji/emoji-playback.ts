@@ -1,9 +1,8 @@
+/** Decides which emoji messages may animate: those in view, once, and then not for a while. */
 import { useState, useSyncExternalStore } from 'react';
 import { isOver } from '@/tools/is-over';
 import { createListeners } from '@/tools/listeners';
 import { useIsCovered } from '@/ui/cover';
-
-/** Decides which emoji messages may animate: those in view, once, and then not for a while. */
 
 const REPLAY_DELAY_MS = 30_000;
 

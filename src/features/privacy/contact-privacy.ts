@@ -1,11 +1,10 @@
+/** Each function returns a message for the user, or null if another account is displayed by now. */
 import { clearPhoneBook } from '@/api/contacts-api';
 import { AccountChangedError, throwInDecoyMode } from '@/core/current-account';
 import { ContactsPermissionDeniedError, ContactsUnavailableError } from '@/platform/address-book-types';
 import { getContactSyncSettings, setSyncContactsEnabled } from '@/storage/ui-state';
 import { useDeviceContactPhotoStore } from '@/store/device-contact-photo-store';
 import { importDeviceContacts, undoImports } from '@/store/phone-book/import-contacts';
-
-/** Each function returns a message for the user, or null if another account is displayed by now. */
 
 export async function runImportNow(): Promise<string | null> {
   try {

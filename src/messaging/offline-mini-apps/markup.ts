@@ -1,9 +1,8 @@
-import { parseUrl } from '@/tools/parse-url';
-
 /**
  * Finds what a page references. It uses patterns instead of a parser, and none of them searches beyond the
  * next tag: a page of several megabytes must not block the app.
  */
+import { parseUrl } from '@/tools/parse-url';
 
 export interface PageElement {
   /** As written in the page; for a script, with its body. */

@@ -1,3 +1,4 @@
+/** Storing messages from the server takes one read and one write, whatever they bring along. */
 import { advancePreviewStep, selectConversation, toConversation } from '../conversations';
 import { writeBatch } from '../db-queues';
 import { getLocalDb } from '../local-db';
@@ -14,8 +15,6 @@ import type { StoredMessage } from './history';
 import { type StoredOutgoing, toPendingOutgoing } from './outbox';
 import { createMessageSteps } from './records';
 import { createViewSteps } from './views';
-
-/** Storing messages from the server takes one read and one write, whatever they bring along. */
 
 /** What the device knows about messages that have arrived. */
 export interface ExistingRecords {

@@ -1,13 +1,12 @@
-import { getLocalDb } from '../local-db';
-import { JSON_LIST } from '../rows';
-import type { LocalMessageRecord } from '../types';
-import { NOT_HIDDEN, selectNewerCount, sequenceCondition } from './position-sql';
-
 /**
  * Reads the messages of a chat in order. Sequences are decimal strings, so they are compared as integers,
  * with the same expression as in the index. Each message refers to the one before it: functions with "chain"
  * in their name include messages hidden on this device, or some would seem to be missing.
  */
+import { getLocalDb } from '../local-db';
+import { JSON_LIST } from '../rows';
+import type { LocalMessageRecord } from '../types';
+import { NOT_HIDDEN, selectNewerCount, sequenceCondition } from './position-sql';
 
 /** A message as stored in the database. */
 export type StoredMessage = LocalMessageRecord;

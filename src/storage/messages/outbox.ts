@@ -1,3 +1,4 @@
+/** Messages that the server has not accepted yet. They are sent even while the decoy chats are displayed. */
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { pendingRowKey } from '@/model/row-keys';
 import type { SqlStep } from '@/platform/sql';
@@ -10,8 +11,6 @@ import { createRowWriter, JSON_LIST, parseList } from '../rows';
 import type { LocalConversationRecord, PendingOutgoingMessage, PendingSendStatus } from '../types';
 import { withUnsentBackup } from '../unsent-backup';
 import { notifyLocalMessagesChanged } from './changes';
-
-/** Messages that the server has not accepted yet. They are sent even while the decoy chats are displayed. */
 
 const createOutgoingSteps = createRowWriter('pending_outgoing_messages', OUTGOING_FIELDS);
 

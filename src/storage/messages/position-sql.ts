@@ -1,9 +1,8 @@
-import type { SqlStep } from '@/platform/sql';
-
 /**
  * SQL conditions on the position of a message in its chat. Sequences are decimal strings, so they are
  * compared as integers.
  */
+import type { SqlStep } from '@/platform/sql';
 
 export const NOT_HIDDEN = 'AND hiddenLocally = 0';
 

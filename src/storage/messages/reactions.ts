@@ -1,11 +1,10 @@
+/** A user has one reaction to a message as a whole, and one to each of its attachments. */
 import type { SqlStep } from '@/platform/sql';
 import { writeBatch } from '../db-queues';
 import { getLocalDb } from '../local-db';
 import { JSON_LIST } from '../rows';
 import type { MessageReaction } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
-
-/** A user has one reaction to a message as a whole, and one to each of its attachments. */
 
 type StoredReaction = MessageReaction & { messageId: string };
 

@@ -1,3 +1,4 @@
+/** Messages as received. */
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { SqlStep, SqlValue } from '@/platform/sql';
 import { writeBatch, writeTransaction } from '../db-queues';
@@ -7,8 +8,6 @@ import { getLocalDb } from '../local-db';
 import { createRowWriter, JSON_LIST } from '../rows';
 import type { LocalMessageRecord, MessageLocation } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
-
-/** Messages as received. */
 
 const COLUMNS = listFieldsByRule(MESSAGE_FIELDS, 'first', 'latest', 'known');
 const LATEST_COLUMNS = listFieldsByRule(MESSAGE_FIELDS, 'latest');

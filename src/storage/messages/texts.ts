@@ -1,9 +1,8 @@
+/** The message texts of one chat, with only the columns needed to search a long history. */
 import { getLocalDb } from '../local-db';
 import { JSON_LIST } from '../rows';
 import type { DecodedMessageText, MessageView } from '../types';
 import { NOT_HIDDEN, sequenceCondition } from './position-sql';
-
-/** The message texts of one chat, with only the columns needed to search a long history. */
 
 export interface MessageText extends Omit<DecodedMessageText, 'conversationId' | 'renderText'> {
   renderText: string | null;

@@ -1,3 +1,7 @@
+/**
+ * Reads everything a chat shows in one call, so that a message that is just being sent is neither missing nor
+ * duplicated.
+ */
 import type { SqlStep } from '@/platform/sql';
 import { getLocalDb } from '../local-db';
 import { JSON_LIST, parseList } from '../rows';
@@ -5,11 +9,6 @@ import type { MessageReaction, MessageView, PendingOutgoingMessage } from '../ty
 import type { StoredMessage } from './history';
 import { type StoredOutgoing, toPendingOutgoing } from './outbox';
 import { selectNewerCount, sequenceCondition } from './position-sql';
-
-/**
- * Reads everything a chat shows in one call, so that a message that is just being sent is neither missing nor
- * duplicated.
- */
 
 /** A message with everything that its row needs. */
 export interface TimelineMessage extends StoredMessage {

@@ -1,14 +1,13 @@
+/**
+ * The decrypted text of each message, stored apart from the message: code that replaces a body must also
+ * update its text.
+ */
 import type { SqlStep } from '@/platform/sql';
 import { writeBatch } from '../db-queues';
 import { getLocalDb } from '../local-db';
 import { createInsertSteps, JSON_LIST, overwriteColumns } from '../rows';
 import type { DecodedMessageText, MessageLocation, MessageView } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
-
-/**
- * The decrypted text of each message, stored apart from the message: code that replaces a body must also
- * update its text.
- */
 
 const COLUMNS = ['messageId', 'conversationId', 'renderText', 'decodeStatus', 'decodedAt'] as const;
 const ON_CONFLICT = `ON CONFLICT(messageId) DO UPDATE SET ${overwriteColumns(['renderText', 'decodeStatus', 'decodedAt'])}`;

@@ -1,3 +1,7 @@
+/**
+ * A transfer is cancelled with the last message that has its file: no one would see the result, and it could
+ * use mobile data for a long time. Code that removes messages need not handle this.
+ */
 import { perAccount } from '@/core/account-store';
 import { isDecoyMode } from '@/core/current-account';
 import type { CachedAttachment } from '@/messaging/attachments/cache';
@@ -6,11 +10,6 @@ import { onServerEvent } from '@/session/server-events';
 import { findDeletedMessages, listMessagesWithFile, onLocalMessagesChanged } from '@/storage/messages';
 import type { MessageLocation } from '@/storage/types';
 import { createDevLogger } from '@/tools/dev-logger';
-
-/**
- * A transfer is cancelled with the last message that has its file: no one would see the result, and it could
- * use mobile data for a long time. Code that removes messages need not handle this.
- */
 
 const log = createDevLogger('transfers');
 

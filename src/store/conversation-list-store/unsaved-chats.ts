@@ -1,12 +1,11 @@
-import { perAccountAndMode } from '@/core/account-store';
-import { advancePreviews, mergeIntoConversationList } from '@/storage/conversations';
-import { isDeviceFullError } from '@/storage/db-errors';
-import type { ConversationPreview, LocalConversationRecord } from '@/storage/types';
-
 /**
  * New chats and last messages that a full device cannot store. The list shows them from memory until the
  * database has them, or something newer.
  */
+import { perAccountAndMode } from '@/core/account-store';
+import { advancePreviews, mergeIntoConversationList } from '@/storage/conversations';
+import { isDeviceFullError } from '@/storage/db-errors';
+import type { ConversationPreview, LocalConversationRecord } from '@/storage/types';
 
 type Chat = LocalConversationRecord;
 

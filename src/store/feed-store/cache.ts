@@ -1,3 +1,4 @@
+/** The newest entries of each list are stored on the device, so that the feed opens with them. */
 import { perAccountAndMode } from '@/core/account-store';
 import { createAccountGuard, rejectIfAccountChanged } from '@/core/current-account';
 import { feedKey } from '@/model/feed';
@@ -13,8 +14,6 @@ import { withLocalChanges } from './items';
 import { feedState, getList, setList } from './state';
 import type { FeedListState } from './types';
 import { isVisibleItem } from './visibility';
-
-/** The newest entries of each list are stored on the device, so that the feed opens with them. */
 
 const log = createDevLogger('feed-cache');
 

@@ -1,13 +1,12 @@
-import type { FeedItem } from '@/model/types/feed';
-import { compareSequences } from '@/store/message-store/timeline/chain';
-import { isDeepEqual } from '@/tools/is-deep-equal';
-import type { FeedListState } from './types';
-
 /**
  * Changes to a list, whatever their cause. They do not depend on its state when a request was sent.
  *
  * A page contains the entries older than the sequence `before`, or the newest ones if it is null.
  */
+import type { FeedItem } from '@/model/types/feed';
+import { compareSequences } from '@/store/message-store/timeline/chain';
+import { isDeepEqual } from '@/tools/is-deep-equal';
+import type { FeedListState } from './types';
 
 export const EMPTY_LIST: FeedListState = {
   items: [],

@@ -1,3 +1,4 @@
+/** Applies what other users do while the feed is open. */
 import { getFeed } from '@/api/feed-api';
 import { perAccountAndMode } from '@/core/account-store';
 import { ownUserId, rejectIfAccountChanged } from '@/core/current-account';
@@ -37,8 +38,6 @@ import { sendUnsentPreferences } from './preferences';
 import { decryptSourceTitle, storeSources } from './sources';
 import { feedState, hasRequestInFlight, updateFeedLists, updateFeedListsThrottled } from './state';
 import { isVisibleSource } from './visibility';
-
-/** Applies what other users do while the feed is open. */
 
 const log = createDevLogger('feed');
 

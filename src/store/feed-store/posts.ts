@@ -1,3 +1,4 @@
+/** Posts that are waiting in the outbox, or were rejected. They are recognised by their audience. */
 import { perAccountAndMode } from '@/core/account-store';
 import { ownUserId, rejectIfAccountChanged } from '@/core/current-account';
 import { listAllUnsentPendingOutgoing, onLocalMessagesChanged } from '@/storage/messages';
@@ -11,8 +12,6 @@ import { feedEnvelopes } from './items';
 import { reloadLists } from './loading';
 import { feedState } from './state';
 import type { PendingPost } from './types';
-
-/** Posts that are waiting in the outbox, or were rejected. They are recognised by their audience. */
 
 const log = createDevLogger('feed-posts');
 

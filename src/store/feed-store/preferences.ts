@@ -1,3 +1,4 @@
+/** What the user has hidden from the feed, stored here and on the server for their other devices. */
 import { getFeedPreferences, getMutedFeedSources, updateFeedPreferences } from '@/api/feed-api';
 import { perAccountAndMode } from '@/core/account-store';
 import { rejectIfAccountChanged } from '@/core/current-account';
@@ -11,8 +12,6 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
 import { reloadLists } from './loading';
 import { storeSources } from './sources';
 import { feedState } from './state';
-
-/** What the user has hidden from the feed, stored here and on the server for their other devices. */
 
 const log = createDevLogger('feed-preferences');
 

@@ -1,3 +1,4 @@
+/** Keeps the feed in line with the chats and spaces that this device shows. */
 import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { onChatsRemoved, useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
@@ -9,8 +10,6 @@ import { reloadLists } from './loading';
 import { forgetMuted } from './preferences';
 import { feedState, updateFeedLists } from './state';
 import { isVisibleItem } from './visibility';
-
-/** Keeps the feed in line with the chats and spaces that this device shows. */
 
 const log = createDevLogger('feed');
 

@@ -1,13 +1,12 @@
+/**
+ * Keeps hidden chats out of the feed while their folder is closed, and always the spaces that this device
+ * hides.
+ */
 import { useMemo } from 'react';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
 import { isChatVisible, useIsChatVisible } from '@/store/chat-visibility';
 import { isWithheldSpace } from '@/store/revealed-spaces';
 import { feedState } from './state';
-
-/**
- * Keeps hidden chats out of the feed while their folder is closed, and always the spaces that this device
- * hides.
- */
 
 export const isVisibleSource = ({ id, spaceId }: Pick<FeedSource, 'id' | 'spaceId'>): boolean =>
   !isWithheldSpace(spaceId) && isChatVisible(id);

@@ -1,3 +1,4 @@
+/** Actions on a whole chat from its own menu, after a confirmation. */
 import { AccountChangedError } from '@/core/current-account';
 import { alertOnFailure, clearHistory } from '@/features/chat-actions/chat-actions';
 import { deleteGroup, getLeaveOrDeleteError, leaveGroup } from '@/features/chat-actions/leave-group';
@@ -9,8 +10,6 @@ import { useMessageStore } from '@/store/message-store';
 import { toast } from '@/store/toast';
 import { returnToListIfStillOpen } from '../actions/leave-chat';
 import type { ChatView } from '../chat-view';
-
-/** Actions on a whole chat from its own menu, after a confirmation. */
 
 export function confirmArchiveChat(view: ChatView) {
   const archive = async () => {

@@ -1,7 +1,6 @@
+/** What the schedule sheet offers and accepts. */
 import type { ScheduleRepeat } from '@/model/types/scheduled';
 import { daysBetween, startOfDay } from './schedule-texts';
-
-/** What the schedule sheet offers and accepts. */
 
 export const SELECTABLE_DAYS = 365;
 const MINUTE_MS = 60_000;

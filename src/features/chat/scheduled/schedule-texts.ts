@@ -1,9 +1,8 @@
+/** Formats the times and intervals of scheduled messages, in the device's time zone. */
 import { serverNow } from '@/core/clock';
 import { pluralWord } from '@/model/plural';
 import { formatClockTime, MONTHS } from '@/model/times';
 import type { ScheduleRepeat } from '@/model/types/scheduled';
-
-/** Formats the times and intervals of scheduled messages, in the device's time zone. */
 
 const WEEKDAYS = ['вс', 'пн', 'вт', 'ср', 'чт', 'пт', 'сб'];
 const UNITS = {

@@ -1,3 +1,4 @@
+/** All rows are in the order of the timeline: newest first. */
 import type { ByThread, ThreadLastMessage } from '@/features/groups/topics/topic-order';
 import { attachmentPreviewText } from '@/model/contents/attachments';
 import { stripMarkup } from '@/model/markup';
@@ -5,8 +6,6 @@ import type { ChatThread } from '@/model/types/groups';
 import type { ConversationTimeline, MessageRow } from '@/model/types/timeline';
 import { topicKeyOf } from '@/store/group-topics-store';
 import { MAIN_THREAD_KEY, type ThreadReadMarks, wasSeen } from '@/store/thread-read-store';
-
-/** All rows are in the order of the timeline: newest first. */
 
 const timeOf = ({ createdAt }: MessageRow) => Date.parse(createdAt) || 0;
 

@@ -1,3 +1,4 @@
+/** The service's animations loop forever. Copies that play once are kept in the cache. */
 import { useEffect, useState } from 'react';
 import {
   cachePath,
@@ -11,8 +12,6 @@ import {
 } from '@/platform/files';
 import { notoEmojiWebpUrl } from '../noto-emoji';
 import { patchLoopCount } from './loop-count';
-
-/** The service's animations loop forever. Copies that play once are kept in the cache. */
 
 export interface NotoOnceAnimation {
   uri: string;

@@ -1,8 +1,7 @@
+/** Tracks which reactions should play their effect now. The pills that show them subscribe. */
 import { useEffect, useState } from 'react';
 import { isOver } from '@/tools/is-over';
 import { createListeners } from '@/tools/listeners';
-
-/** Tracks which reactions should play their effect now. The pills that show them subscribe. */
 
 /** A pill first rendered later than this after the reaction does not play. */
 const RUN_WINDOW_MS = 4000;

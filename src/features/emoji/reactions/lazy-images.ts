@@ -1,6 +1,5 @@
-import { lazyValue } from '@/ui/lazy-component';
-
 /** Large tables that no chat waits for: emoji are text until their image is available. */
+import { lazyValue } from '@/ui/lazy-component';
 
 export const lazyReactionImages = lazyValue(() => import('./reaction-images'));
 

@@ -1,7 +1,6 @@
+/** Decodes sticker files in a worker: a screen full of them would block the page. */
 import type { WorkerResponse } from '@/platform/worker-calls';
 import { unpackLottie } from './unpack-lottie';
-
-/** Decodes sticker files in a worker: a screen full of them would block the page. */
 
 export interface DecodedSticker extends WorkerResponse {
   animation?: Blob;

@@ -1,6 +1,5 @@
-import type { ImageArea, ImageDimensions } from '@/platform/image-types';
-
 /** Geometry of an image under its circular crop. Lengths are in window points. */
+import type { ImageArea, ImageDimensions } from '@/platform/image-types';
 
 const MAX_STAGE_SIZE = 520;
 const MIN_STAGE_HEIGHT = 240;

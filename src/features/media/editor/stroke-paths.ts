@@ -1,7 +1,6 @@
+/** The screen and the saved file draw strokes from the same SVG paths, in pixels of the image. */
 import type { EditState, EditStroke } from '@/model/types/media';
 import type { ImageLayers, ImageStroke } from '@/platform/image-types';
-
-/** The screen and the saved file draw strokes from the same SVG paths, in pixels of the image. */
 
 type Point = EditStroke['points'][number];
 

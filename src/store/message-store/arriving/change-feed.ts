@@ -1,3 +1,4 @@
+/** Edits, deletions and reactions that no event reported. */
 import { getMessageChanges, getMessages } from '@/api/messages-api';
 import { perAccountAndMode } from '@/core/account-store';
 import { rejectIfAccountChanged } from '@/core/current-account';
@@ -18,8 +19,6 @@ import { compareSequences, lowestSequence } from '../timeline/chain';
 import { handleIncomingDeleted, handleIncomingEdited } from './incoming-changes';
 import { loadPage } from './pages-in-flight';
 import { importEnvelopes, mergeMessages, persistReactions } from './stored-messages';
-
-/** Edits, deletions and reactions that no event reported. */
 
 const log = createDevLogger('message-store');
 

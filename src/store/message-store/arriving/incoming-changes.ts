@@ -1,3 +1,4 @@
+/** Changes to messages by other users, and by the user's other devices. */
 import { ownUserId, rejectIfAccountChanged } from '@/core/current-account';
 import type { DeletedMessageEvent, EditedMessageEvent, ReactionChangedEvent } from '@/model/server-events';
 import { getLocalConversation } from '@/storage/conversations';
@@ -15,8 +16,6 @@ import { unstoredRowsOf } from '../timeline/unstored-rows';
 import { unreadReactionMessageIds } from './message-marks';
 import { waitForNewMessages } from './new-messages';
 import { dismissDeletedNotifications } from './notify';
-
-/** Changes to messages by other users, and by the user's other devices. */
 
 const inEventOrder = createKeyedQueue();
 

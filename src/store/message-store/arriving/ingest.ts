@@ -1,3 +1,4 @@
+/** Messages that arrive by push or with a sync of the inbox. */
 import { perAccount } from '@/core/account-store';
 import { ownUserId, rejectIfAccountChanged } from '@/core/current-account';
 import { contextOfRecord } from '@/messaging/chat-context';
@@ -40,8 +41,6 @@ import { mentionsOwnUser } from './mentions';
 import { notifyOfMissedMessage } from './notify';
 import { storeArrivals } from './store-arrivals';
 import { importEnvelopes } from './stored-messages';
-
-/** Messages that arrive by push or with a sync of the inbox. */
 
 const log = createDevLogger('message-store');
 

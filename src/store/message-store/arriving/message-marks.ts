@@ -1,6 +1,5 @@
-import { perAccount } from '@/core/account-store';
-
 /** What the chat screen checks about a message when rendering it. Changes here do not trigger a render. */
+import { perAccount } from '@/core/account-store';
 
 /** Client message ids of messages written on this device, until the open chat has scrolled to them. */
 export const justSentClientIds = new Set<string>();

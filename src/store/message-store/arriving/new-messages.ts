@@ -1,3 +1,4 @@
+/** Messages that arrive while the app is running: each batch is stored, shown, counted and announced. */
 import { perAccountAndMode } from '@/core/account-store';
 import { createAccountCheck, ownUserId } from '@/core/current-account';
 import type { NewMessageEvent } from '@/model/server-events';
@@ -22,8 +23,6 @@ import { mentionsOwnUser } from './mentions';
 import { notifyOfMessages, waitForNotifications } from './notify';
 import { showWithoutStoring } from './show-without-storing';
 import { type StoredArrivals, storeArrivals } from './store-arrivals';
-
-/** Messages that arrive while the app is running: each batch is stored, shown, counted and announced. */
 
 const log = createDevLogger('message-store');
 

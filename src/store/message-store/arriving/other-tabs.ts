@@ -1,3 +1,7 @@
+/**
+ * Other tabs write to the same database. Chats that they change are read again here once the user looks at
+ * them.
+ */
 import { perAccountAndMode } from '@/core/account-store';
 import { debouncePerAccount } from '@/core/debounce';
 import { isBeingSent } from '@/messaging/chat-texts';
@@ -12,11 +16,6 @@ import { messageState } from '../state';
 import { refreshRows } from '../timeline/refresh-rows';
 import { showStoredTail } from '../timeline/stored-tail';
 import { timelineOf } from '../timeline/timelines';
-
-/**
- * Other tabs write to the same database. Chats that they change are read again here once the user looks at
- * them.
- */
 
 const log = createDevLogger('message-store');
 

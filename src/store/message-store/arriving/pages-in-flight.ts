@@ -1,10 +1,9 @@
-import { perAccountAndMode } from '@/core/account-store';
-import { createDevLogger } from '@/tools/dev-logger';
-
 /**
  * A page of messages may have left the server before an edit whose event arrives first: storing the page
  * would undo the edit. So events that arrive while a page is loading are applied again after it.
  */
+import { perAccountAndMode } from '@/core/account-store';
+import { createDevLogger } from '@/tools/dev-logger';
 
 const log = createDevLogger('message-store');
 

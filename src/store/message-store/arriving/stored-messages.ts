@@ -1,3 +1,4 @@
+/** Stores messages from the server in the device's database. */
 import { ownUserId } from '@/core/current-account';
 import type { MessageEnvelope, MessageReaction } from '@/model/types/messages';
 import { getLocalConversation } from '@/storage/conversations';
@@ -20,8 +21,6 @@ import { createDevLogger } from '@/tools/dev-logger';
 import { ensureDecodedViews } from '../decode';
 import { refreshPreviewAfterEdit } from '../preview-fields';
 import type { DecodeResult } from '../types';
-
-/** Stores messages from the server in the device's database. */
 
 const log = createDevLogger('message-store');
 

@@ -1,3 +1,4 @@
+/** The user's own changes to messages are shown immediately, and undone if the server refuses them. */
 import { createSignInGuard } from '@/core/current-account';
 import {
   type Change,
@@ -10,8 +11,6 @@ import { isRetriableRequestFailure } from '@/session/api-client';
 import { getMessageViews, readStoredMessages, rewriteMessages, type StoredMessage } from '@/storage/messages';
 import type { MessageView } from '@/storage/types';
 import { viewOf } from '../decode';
-
-/** The user's own changes to messages are shown immediately, and undone if the server refuses them. */
 
 /** A message as it was before a change. */
 export interface MessageBefore {

@@ -1,3 +1,4 @@
+/** Updates an open chat that has missed messages. */
 import type { MessagePage } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { readChainAsc, readChainDesc } from '@/storage/messages';
@@ -10,8 +11,6 @@ import { resetToTail, showStoredTail } from '../timeline/stored-tail';
 import { timelineOf, updateTimeline } from '../timeline/timelines';
 import { readNewerRun } from '../timeline/window';
 import { fetchPage, fetchPageAround, fillHistoryGap } from './pages';
-
-/** Updates an open chat that has missed messages. */
 
 const log = createDevLogger('message-store');
 

@@ -1,10 +1,9 @@
-import { perAccountAndMode } from '@/core/account-store';
-import { useConnectionStore } from '@/store/connection-store';
-
 /**
  * A list requests more history on every movement, and again after every response. After a failure it must
  * wait: until the device is back online, or longer with each failure.
  */
+import { perAccountAndMode } from '@/core/account-store';
+import { useConnectionStore } from '@/store/connection-store';
 
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 30_000;

@@ -1,3 +1,4 @@
+/** Sequences run from 9 to 145: compared as strings, many of them would be in the wrong order. */
 import { beforeEach, expect, test, vi } from 'vitest';
 import { contextOfDetail } from '@/messaging/chat-context';
 import type { MessageEnvelope } from '@/model/types/messages';
@@ -9,8 +10,6 @@ import { useMessageStore } from '..';
 import { syncMessageChanges } from '../arriving/change-feed';
 import { ingestInboxMessages } from '../arriving/ingest';
 import { type OnHistoryPart, readWholeHistory } from './whole-history';
-
-/** Sequences run from 9 to 145: compared as strings, many of them would be in the wrong order. */
 
 const context = contextOfDetail({ id: 'chat', type: 'direct' });
 const store = () => useMessageStore.getState();

@@ -1,3 +1,4 @@
+/** Loads a chat's history as the reader goes up, down, or to a single message. */
 import { getMessage } from '@/api/messages-api';
 import { perAccountAndMode } from '@/core/account-store';
 import { ownUserId } from '@/core/current-account';
@@ -27,8 +28,6 @@ import { reloadNewestPage } from './catch-up';
 import { isPaused, pauseAfterFailure } from './history-backoff';
 import { advanceSyncState, clampPageSize, fetchOlderHistoryPage, fetchPage, fetchPageAround } from './pages';
 import { readHistoryEnd } from './sync-state';
-
-/** Loads a chat's history as the reader goes up, down, or to a single message. */
 
 const log = createDevLogger('message-store');
 

@@ -1,3 +1,4 @@
+/** What the device can show on its own when a chat opens. */
 import { findReadMark } from '@/model/unread';
 import { readChainLinks, readUnreadState, type UnreadState } from '@/storage/messages';
 import { HISTORY_PAGE_SIZE } from '../constants';
@@ -5,8 +6,6 @@ import { applyServerReadMark, loadUnreadState } from '../reading/own-read-marks'
 import { compareSequences } from '../timeline/chain';
 import { buildRowsFromLocal, buildWindowFromLocal } from '../timeline/window';
 import type { TimelinePaint } from '../types';
-
-/** What the device can show on its own when a chat opens. */
 
 const UNREAD_SCAN_LIMIT = 800;
 

@@ -1,3 +1,7 @@
+/**
+ * How far the user has read each chat. Only this module raises these read marks: in memory immediately, in
+ * the database afterwards. What is unread follows from them.
+ */
 import { markConversationRead } from '@/api/messages-api';
 import { perAccount, perAccountAndMode } from '@/core/account-store';
 import { ownUserId } from '@/core/current-account';
@@ -11,11 +15,6 @@ import { createDevLogger } from '@/tools/dev-logger';
 import { parseSequence } from '../timeline/chain';
 import { timelineOf, updateTimeline } from '../timeline/timelines';
 import { ReadProgress } from './read-progress';
-
-/**
- * How far the user has read each chat. Only this module raises these read marks: in memory immediately, in
- * the database afterwards. What is unread follows from them.
- */
 
 const log = createDevLogger('message-store');
 

@@ -1,3 +1,4 @@
+/** What the user has not read, and how far others have read. */
 import { getReadCursors, markConversationRead } from '@/api/messages-api';
 import { ownUserId } from '@/core/current-account';
 import { sendReadMarks } from '@/messaging/read-marks';
@@ -11,8 +12,6 @@ import type { PeerReadCursor } from '../types';
 import { applyServerReadMark, isOwnReadEcho, saveOwnReadMark, showReadElsewhere } from './own-read-marks';
 import { advanceReadCursors } from './read-cursors';
 import { refreshUnreadTotals, showUnreadCount } from './unread-counts';
-
-/** What the user has not read, and how far others have read. */
 
 const log = createDevLogger('message-store');
 

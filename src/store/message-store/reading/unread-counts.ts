@@ -1,3 +1,4 @@
+/** Unread counts, per chat and in total. */
 import { useSyncExternalStore } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { perAccount } from '@/core/account-store';
@@ -18,8 +19,6 @@ import { combineCleanups } from '@/tools/listeners';
 import { messageState } from '../state';
 import { rowsOf } from '../timeline/timelines';
 import { isAtLiveEnd, isChatInView } from './visibility';
-
-/** Unread counts, per chat and in total. */
 
 const UNREAD_REFRESH_DELAY_MS = 400;
 

@@ -1,3 +1,7 @@
+/**
+ * Keeps written messages until the server has them, and sends them in the order they were written. The decoy
+ * PIN hides the chats but does not stop this; signing out does.
+ */
 import { perAccount } from '@/core/account-store';
 import { ensureDeviceRegistered } from '@/crypto/device-registration';
 import { prefetchSendKey } from '@/crypto/writing-keys';
@@ -17,11 +21,6 @@ import { createDevLogger } from '@/tools/dev-logger';
 import { isOver } from '@/tools/is-over';
 import { updateTimeline } from '../timeline/timelines';
 import { deliverMessage } from './deliver';
-
-/**
- * Keeps written messages until the server has them, and sends them in the order they were written. The decoy
- * PIN hides the chats but does not stop this; signing out does.
- */
 
 const log = createDevLogger('message-store');
 

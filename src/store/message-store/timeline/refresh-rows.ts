@@ -1,3 +1,7 @@
+/**
+ * A chat shows its messages as they are stored on the device. Code that changes a message writes it there and
+ * need not care about open chats: each write is reported, and the chats that show the message read it again.
+ */
 import { perAccountAndMode } from '@/core/account-store';
 import { ownUserId } from '@/core/current-account';
 import type { MessageRow } from '@/model/types/timeline';
@@ -6,11 +10,6 @@ import { createDevLogger } from '@/tools/dev-logger';
 import { messageState } from '../state';
 import { readAndPaint, rowsOf, updateTimeline } from './timelines';
 import { readRows } from './window';
-
-/**
- * A chat shows its messages as they are stored on the device. Code that changes a message writes it there and
- * need not care about open chats: each write is reported, and the chats that show the message read it again.
- */
 
 const log = createDevLogger('message-store');
 

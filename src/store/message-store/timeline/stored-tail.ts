@@ -1,3 +1,4 @@
+/** The end of a chat as stored on the device. */
 import { ownUserId } from '@/core/current-account';
 import type { ConversationContext, MessageRow } from '@/model/types/timeline';
 import { getAppState } from '@/platform/app-state';
@@ -11,8 +12,6 @@ import { compareSequences } from './chain';
 import { newestDelivered } from './rows';
 import { readAndPaint, rowsOf, storedRowsOf, timelineOf, updateTimeline } from './timelines';
 import { buildRowsFromLocal, mergeTail } from './window';
-
-/** The end of a chat as stored on the device. */
 
 /**
  * If there are more new messages than this, they are not joined with the displayed rows: the end of the chat
