@@ -11,7 +11,8 @@ async function measureFirstVisit(bench: Bench) {
   const client = await page.context().newCDPSession(page);
   const scripts = new Set<string>();
   await client.send('Network.enable');
-  await client.send('Network.setBypassServiceWorker', { bypass: true }); // files from its cache would count as zero
+  // Files from its cache would count as zero.
+  await client.send('Network.setBypassServiceWorker', { bypass: true });
   client.on('Network.responseReceived', ({ requestId, type }) => type === 'Script' && scripts.add(requestId));
   client.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
     if (scripts.has(requestId)) bytes += encodedDataLength;
@@ -23,14 +24,16 @@ async function measureFirstVisit(bench: Bench) {
 }
 
 /**
- * Starts a proxy that counts what the page and its service worker download from the web server at `serverPort`.
+ * Starts a proxy that counts what the page and its service worker download from the web server at
+ * `serverPort`.
  */
 async function startCountingProxy() {
   const proxy = { serverPort: 0, bytes: 0 };
   const server = createServer((browser) => {
     const webServer = connect(proxy.serverPort);
     webServer.on('data', ({ length }) => (proxy.bytes += length));
-    for (const socket of [browser, webServer]) socket.on('error', () => {}); // either side may abort a connection
+    // Either side may abort a connection.
+    for (const socket of [browser, webServer]) socket.on('error', () => {});
     browser.pipe(webServer).pipe(browser);
   });
   await new Promise<void>((resolve) => server.listen(0, resolve));

@@ -13,8 +13,9 @@ import type { World } from './world.ts';
 
 const RUNS = 5;
 /**
- * A fifth of the accounts has each name. The first name fills the top of every list; each of the others starts
- * with a letter that no other name contains, so typing that letter finds only the accounts with that name.
+ * A fifth of the accounts has each name. The first name fills the top of every list; each of the others
+ * starts with a letter that no other name contains, so typing that letter finds only the accounts with that
+ * name.
  */
 const NAMES = ['Anna', 'Jerry', 'Zelda', 'Quinn', 'Walt'];
 const PHOTO = readFileSync(path.join(import.meta.dirname, '../server/demo/files/zakat.jpg'));

@@ -81,7 +81,8 @@ function print(scenario: string, { name, values, unit, target, slowTarget }: Mea
 try {
   await importDatabase(page, url, world.device);
   await signIn(page, url, world.reader.email, world.reader.password!);
-  await page.evaluate(() => navigator.serviceWorker.ready); // it caches the app once, while the first screens load
+  // It caches the app once, while the first screens load.
+  await page.evaluate(() => navigator.serviceWorker.ready);
   await page.evaluate(() => window.meter.waitUntilIdle());
   referenceMs = await measureReferenceWorkload(page);
   console.log(`\nA fixed reference workload takes ${referenceMs.toFixed(1)} ms on this machine.`);

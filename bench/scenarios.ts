@@ -344,7 +344,8 @@ async function scrollLists(bench: Bench): Promise<Measurement[]> {
   await openChat(page, world.longChat);
   await page.evaluate(() => window.meter.waitUntilIdle());
   const chat = await measureScrolling(page, '[role=log]', '[data-index]', -150_000);
-  await page.getByRole('button', { name: /К последнему сообщению/ }).click(); // the chat reopens at its last position
+  // The chat reopens at its last position.
+  await page.getByRole('button', { name: /К последнему сообщению/ }).click();
   await page.getByText(getMessageText(world.longChat, world.longChat.messageCount)).last().waitFor();
   await goBack(page);
   return [

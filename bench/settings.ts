@@ -34,7 +34,8 @@ export async function changeAppearance(bench: Bench): Promise<Measurement[]> {
     return measureClick(page, 'Интерфейс', '[role=radio]', 'Свой цвет');
   });
   await page.setViewportSize(WIDE);
-  await page.evaluate(() => window.meter.waitUntilIdle()); // the page moves into the side pane, through the browser's history
+  // The page moves into the side pane, through the browser's history.
+  await page.evaluate(() => window.meter.waitUntilIdle());
   const themeTimes = await measureThemeChange(bench);
   await page.setViewportSize(VIEWPORT);
   const dragFrames = await measureColourDrag(bench);

@@ -156,7 +156,8 @@ function allowOwnScripts(output) {
     "base-uri 'self'",
   ].join('; ');
   const tag = `<meta http-equiv="Content-Security-Policy" content="${policy}" />`;
-  writeFileSync(page, html.replace(/<meta charset.*?>/, `$&\n    ${tag}`)); // it applies only to what follows it
+  // It applies only to what follows it.
+  writeFileSync(page, html.replace(/<meta charset.*?>/, `$&\n    ${tag}`));
 }
 
 /**

@@ -45,7 +45,8 @@ async function start() {
   const web = process.env.KESTRUP_NO_WEB
     ? null
     : await serveWebApp({ folder: path.join(root, 'dist', 'web'), port: ports.web, apiUrl: server.url });
-  // A failed write in a periodic task or event handler is rolled back. It must not stop the server for everyone.
+  // A failed write in a periodic task or event handler is rolled back. It must not stop the server for
+  // everyone.
   process.on('uncaughtException', (error) => console.error(error));
   printWelcome(server);
 

@@ -1,5 +1,5 @@
-// Three short tunes played on synthesised strings, and the waveform of a recording. Notes are MIDI numbers: 69
-// is the A at 440 Hz, and each semitone adds 1.
+// Three short tunes played on synthesised strings, and the waveform of a recording. Notes are MIDI numbers:
+// 69 is the A at 440 Hz, and each semitone adds 1.
 
 const SAMPLE_RATE = 32_000;
 const getFrequency = (note) => 440 * 2 ** ((note - 69) / 12);
@@ -41,8 +41,8 @@ function pad(sound, start, notes, seconds, loudness) {
 
 /**
  * Returns the samples of a song. `chords` has one chord per bar, in semitones from the key note. `arpeggio`
- * selects the notes of the chord that are played one after the other in each bar. `melody` has a list per bar:
- * the beat of each note, and its semitones from the key note.
+ * selects the notes of the chord that are played one after the other in each bar. `melody` has a list per
+ * bar: the beat of each note, and its semitones from the key note.
  */
 export function synthesize({ key, chords, arpeggio, beatSeconds, melody }) {
   const bar = beatSeconds * 4;

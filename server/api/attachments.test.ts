@@ -113,7 +113,8 @@ test('bytes outside the announced range and files above the size limit are rejec
     await put(urls[1].url, CONTENT.subarray(0, PART_SIZE - 1)), // shorter than its part
     await putRange(urls[2].url, 0, PART_SIZE), // belongs to another part
     await putRange(url, 0, PART_SIZE, CONTENT.length + 1), // wrong file size
-    await put(url, CONTENT.subarray(0, 10), { 'Content-Range': 'bytes 249995-250004/250000' }), // past the end
+    // Past the end.
+    await put(url, CONTENT.subarray(0, 10), { 'Content-Range': 'bytes 249995-250004/250000' }),
   ];
   expect(responses.map(({ status }) => status)).toEqual([400, 400, 400, 400, 400]);
   expect((await callAttachmentApi(anna, 'GET', `${id}/status`)).uploadedParts).toEqual([]);

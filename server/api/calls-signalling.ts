@@ -40,7 +40,8 @@ const liveCalls = perServer(() => new Map<string, LiveCall>());
 /** Events for disconnected devices. */
 const pendingEvents = perServer(() => new Map<string, { event: string; payload: object; until: number }[]>());
 
-// Timeouts of calls use real time, not the server's adjustable clock, because people are waiting for each other.
+// Timeouts of calls use real time, not the server's adjustable clock, because people are waiting for each
+// other.
 
 export const callEvents: ClientEvents = {
   'call.invite': (core, connection, payload) => {

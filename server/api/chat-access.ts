@@ -15,7 +15,9 @@ export interface ChatAccess {
   userId: string;
   /** null for managers of the space who view a group they are not in. */
   role: MemberRole | null;
-  /** Undefined for such managers, for readers of a post, and in a comment thread until the user takes part. */
+  /**
+   * Undefined for such managers, for readers of a post, and in a comment thread until the user takes part.
+   */
   member: Member | undefined;
   isBanned: boolean;
   /** Messages up to this sequence do not exist for the user. */

@@ -208,8 +208,8 @@ export function subscribeToComments(core: Core, thread: Chat, userId: string) {
 }
 
 export function openDiscussion(core: Core, chat: Chat, message: StoredMessage, userId: string) {
-  // A post that contacts don't see belongs to a single space. So do its comments, because devices that hide the
-  // space must hide both.
+  // A post that contacts don't see belongs to a single space. So do its comments, because devices that hide
+  // the space must hide both.
   const [postSpaceId] = message.feedToContacts === 0 ? JSON.parse(message.feedSpaceIds!) : [];
   const thread = core.db.transaction(() => {
     const created = createChat(core, {
@@ -285,7 +285,9 @@ export type Deletable = Post & Pick<StoredMessage, 'id' | 'contentKind'>;
 export const DELETABLE_COLUMNS =
   'id, contentKind, conversationId, sequence, senderId, feedToContacts, feedSpaceIds';
 
-/** Leaves only tombstones. With `isSilent`, devices are not notified: they remove the messages on their own. */
+/**
+ * Leaves only tombstones. With `isSilent`, devices are not notified: they remove the messages on their own.
+ */
 export function deleteMessages(core: Core, chat: Chat, messages: Deletable[], { isSilent = false } = {}) {
   const deletedAt = core.clock.iso();
   const ids = JSON.stringify(messages.map(({ id }) => id));

@@ -146,8 +146,8 @@ export const messageRoutes = defineRoutes((api) => {
     moveReadMark(core, chatAccess, sequence);
   });
 
-  // Clients report messages that have arrived but were not read immediately. Nothing is stored, because no client
-  // displays a "delivered" state.
+  // Clients report messages that have arrived but were not read immediately. Nothing is stored, because no
+  // client displays a "delivered" state.
   api.post('/conversations/:id/messages/ack', () => undefined);
 
   api.post('/conversations/:id/messages/:messageId/discussion', ({ core, account, params }) => {
@@ -196,8 +196,8 @@ function readMessagesAround(core: Core, chatAccess: ChatAccess, messageId: strin
     sequence,
     limit - olderCount,
   );
-  // At least the message itself and the next one, however long they are: a client that loads a page around the
-  // newest message it has would otherwise get no further.
+  // At least the message itself and the next one, however long they are: a client that loads a page around
+  // the newest message it has would otherwise get no further.
   const minCount = 2;
   const newerPage = limitToSize(core, newer, core.switches.pageBytes / 2, minCount).sequences;
   const older = listBefore(core, chatAccess, sequence, olderCount + 1);

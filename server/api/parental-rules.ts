@@ -19,7 +19,8 @@ export type Reach = Extract<PrivacyField, 'messages' | 'calls' | 'groupInvites' 
 
 /**
  * Returns whether parental control allows `userId` contact with the other user, whoever starts it: "yes",
- * "no", or "ask" if a guardian must approve. Always "yes" if `userId` is not a child, even if the other is one.
+ * "no", or "ask" if a guardian must approve. Always "yes" if `userId` is not a child, even if the other is
+ * one.
  */
 function getVerdict(core: Core, userId: string, otherId: string, spaceId: string, reach: Reach) {
   const child = findChild(core, userId);
@@ -63,7 +64,9 @@ export function assertCanReach(
   throw fail(403, isPending ? 'PARENTAL_APPROVAL_PENDING' : 'PRIVACY_MESSAGES_RESTRICTED');
 }
 
-/** For opening a chat without writing yet. Restricts only children, not users who open a chat with a child. */
+/**
+ * For opening a chat without writing yet. Restricts only children, not users who open a chat with a child.
+ */
 export function assertCanStartChat(
   core: Core,
   userId: string,

@@ -116,7 +116,9 @@ export function leaveFamily(core: Core, userId: string) {
   }
 }
 
-/** Asks the guardians for approval, but only once: after that, returns the existing request and its status. */
+/**
+ * Asks the guardians for approval, but only once: after that, returns the existing request and its status.
+ */
 export function requestApproval(
   core: Core,
   childId: string,

@@ -91,7 +91,8 @@ export const spaceRoutes = defineRoutes((api) => {
         );
       }
     });
-    core.events.sendToAccount(account.id, 'space.added', {}); // makes clients reload their spaces, in the new order
+    // Makes clients reload their spaces, in the new order.
+    core.events.sendToAccount(account.id, 'space.added', {});
   });
 
   api.get('/spaces/:id', ({ core, account, params }) => {
@@ -206,7 +207,8 @@ export const spaceRoutes = defineRoutes((api) => {
       params.id,
       member.userId,
     );
-    core.events.sendToAccount(member.userId, 'space.added', {}); // makes clients reload their spaces, with the roles
+    // Makes clients reload their spaces, with the roles.
+    core.events.sendToAccount(member.userId, 'space.added', {});
     return describeSpaceMember(core, params.id, account.id, member.userId);
   });
 

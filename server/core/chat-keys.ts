@@ -71,7 +71,9 @@ export function assertCanReceiveChatKey(
   if (listKeyDevices(core, [account.id]).length === 0) throw fail(403, 'E2E_MEMBER_NOT_READY');
 }
 
-/** `firstKeyVersion` is the oldest key version still used by scheduled messages, or null for the active one. */
+/**
+ * `firstKeyVersion` is the oldest key version still used by scheduled messages, or null for the active one.
+ */
 export function grantChatKeys(
   core: Core,
   conversationId: string,

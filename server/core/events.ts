@@ -173,7 +173,9 @@ export class Events {
     for (const { timer } of this.#throttled.values()) clearTimeout(timer);
   }
 
-  /** Throttles sends by key: of several within one pause only the newest is sent, a lower `order` being older. */
+  /**
+   * Throttles sends by key: of several within one pause only the newest is sent, a lower `order` being older.
+   */
   #throttle(key: string, send: () => void, order = 0) {
     const existing = this.#throttled.get(key);
     if (existing) {

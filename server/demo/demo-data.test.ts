@@ -20,7 +20,8 @@ test('demo data is written completely or not at all, and a later version adds on
   const counts = new Set<number>();
   let file: Database | undefined;
   const polling = setInterval(() => {
-    file ??= new Database(tables, path.join(dataFolder, 'kestrup.db')); // opening compares all tables, so once is enough
+    // Opening compares all tables, so once is enough.
+    file ??= new Database(tables, path.join(dataFolder, 'kestrup.db'));
     counts.add(file.one<{ count: number }>('SELECT count(*) AS count FROM accounts')!.count);
   }, 20);
   const server = await starting;

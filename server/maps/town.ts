@@ -84,7 +84,9 @@ export function drawTown({ corner, pixelsPerMetre, width, height, lineScale = 1,
     (x - corner[0]) * pixelsPerMetre,
     (y - corner[1]) * pixelsPerMetre,
   ];
-  /** Returns where a vertical and a horizontal street meet. Each bend depends on the other: this converges. */
+  /**
+   * Returns where a vertical and a horizontal street meet. Each bend depends on the other: this converges.
+   */
   const getCrossing = (column: number, row: number) => {
     let [x, y] = [column * gapMetres, row * gapMetres];
     for (let step = 0; step < 4; step += 1) {

@@ -36,8 +36,8 @@ const ALLOWED_REQUESTS = {
 };
 
 /**
- * How often each file uses an option that allows a request in decoy mode. The files outside this folder handle
- * keys, push tokens and the check for a new version.
+ * How often each file uses an option that allows a request in decoy mode. The files outside this folder
+ * handle keys, push tokens and the check for a new version.
  */
 const ALLOWED_COUNTS = {
   'api/attachments-api.ts': 8,

@@ -23,7 +23,9 @@ const accountCache = perAccount(
     profiles: new Map<string, PublicProfile>(),
     hydration: null as Promise<void> | null,
     writeTimer: undefined as ReturnType<typeof setTimeout> | undefined,
-    /** Full-size images of newly picked avatars, by small avatar. The request that saves an avatar sends both. */
+    /**
+     * Full-size images of newly picked avatars, by small avatar. The request that saves an avatar sends both.
+     */
     pendingFullAvatars: new Map<string, string>(),
     /** Each full-size image with the small avatar it belongs to. */
     loadedFullAvatars: new Map<string, { avatar: string; avatarFull: string | null }>(),

@@ -86,9 +86,9 @@ export function createUntitledGroupCleaner({ list, get, remove }: GroupRequests)
 
   return {
     /**
-     * Removes untitled groups, then creates a new one. Both are one queue entry, because a search for untitled
-     * groups would also find one that is just being created. Returns the existing group if an earlier attempt
-     * with the same `requestKey` succeeded after all.
+     * Removes untitled groups, then creates a new one. Both are one queue entry, because a search for
+     * untitled groups would also find one that is just being created. Returns the existing group if an
+     * earlier attempt with the same `requestKey` succeeded after all.
      */
     createAfterCleanup: (
       requestKey: string,

@@ -289,7 +289,9 @@ async function decryptArchive(operation: KeyOperation): Promise<ArchiveResult> {
   return { status: 'decrypted', key };
 }
 
-/** Returns whether the key is archived with the current password. A password change may delete the archive. */
+/**
+ * Returns whether the key is archived with the current password. A password change may delete the archive.
+ */
 const isArchived = ({ archivedKey }: Memory, { kid }: AccountKey) =>
   archivedKey?.kid === kid && sessionPasswordKey(archivedKey.salt) !== null;
 
@@ -324,8 +326,8 @@ async function uploadArchive(operation: KeyOperation, key: AccountKey): Promise<
     await account.put('/account-keys/archive', encryptedArchive);
   }
   if (key.keyVersion > 1) await renewBackups(key);
-  // Only now: if a step above fails, the next caller repeats them all, or the next app start does, which needs
-  // the stored password key.
+  // Only now: if a step above fails, the next caller repeats them all, or the next app start does, which
+  // needs the stored password key.
   memory.archivedKey = { kid: key.kid, salt: current.kdf.salt };
   await deleteStoredPasswordKey();
 }
@@ -337,7 +339,8 @@ async function uploadArchive(operation: KeyOperation, key: AccountKey): Promise<
 export async function getAccountKeyById(kid: string): Promise<AccountKey | null> {
   const current = await getAccountKey().catch(() => null);
   if (current?.kid === kid) return current;
-  const newestVersion = (current?.keyVersion ?? 1) + 1; // another tab may already have stored the next version
+  // Another tab may already have stored the next version.
+  const newestVersion = (current?.keyVersion ?? 1) + 1;
   for (let keyVersion = newestVersion; keyVersion > 0; keyVersion--) {
     const stored = await readStoredKey(STORE_ID, keyVersion);
     if (stored?.kid === kid) return stored;

@@ -150,7 +150,8 @@ test.each(['stays as it is', 'gets another member'])(
     const creator = await signInDirectly(server, people[0], { device: false });
     const group = { memberIds: [boris.userId] };
     const chat = (await callApi(creator, 'POST /conversations/group', group)).conversation.id;
-    await server.control('POST', '/clock', { advanceMs: 61_000 }); // the server rejects keys that leave out older devices
+    // The server rejects keys that leave out older devices.
+    await server.control('POST', '/clock', { advanceMs: 61_000 });
     await anna.prefetchSendKey(chat, 10_000);
     const readers = [boris];
     if (change === 'gets another member') {
@@ -342,7 +343,8 @@ test('no password-derived key stays on the device if the server keeps no archive
   const person = await server.createAccount();
   const device = await signIn(person);
   const { readStoredPasswordKey } = device;
-  await vi.waitFor(async () => expect(await readStoredPasswordKey()).toBeTruthy()); // kept until the account key is archived
+  // Kept until the account key is archived.
+  await vi.waitFor(async () => expect(await readStoredPasswordKey()).toBeTruthy());
   server.core.switches.failNext = { count: 9, status: 404, method: 'GET', path: '/account-keys/archive' };
   expect(await device.getAccountKey()).toBeTruthy();
   await vi.waitFor(async () => expect(await readStoredPasswordKey()).toBeNull());

@@ -254,7 +254,9 @@ async function requestKeyFromMembers(account: AccountClient, conversationId: str
   }
 }
 
-/** Requests missing keys in all chats with a user who has come online and may be the only one to have them. */
+/**
+ * Requests missing keys in all chats with a user who has come online and may be the only one to have them.
+ */
 async function requestMissingKeysFromUser(userId: string): Promise<void> {
   const account = createAccountClient();
   const { requestedAt, missing } = chatMemory();

@@ -95,7 +95,8 @@ async function register(
     lastPrekeyUploadAt: null,
     lastPrekeyCount: null,
   });
-  requests.tokenRefresh = refreshAccessTokenNow(); // even if the prekey upload fails: prekeys are topped up later
+  // Even if the prekey upload fails: prekeys are topped up later.
+  requests.tokenRefresh = refreshAccessTokenNow();
   await uploadPrekeys(account, device.id);
   return { deviceId: device.id, isNewRegistration: true };
 }

@@ -77,7 +77,8 @@ export async function lookUpE2eState(
 /** Updates the cached state after this device has created the chat's next key. Nothing else changes. */
 export function cacheNewKeyVersion(conversationId: string, keyVersion: number, keyId: string) {
   const cached = cachedStates().get(conversationId);
-  if (!cached || (cached.state.keyVersion ?? 0) >= keyVersion) return; // another device has created a newer one
+  // Another device has created a newer one.
+  if (!cached || (cached.state.keyVersion ?? 0) >= keyVersion) return;
   cached.state = { ...cached.state, keyVersion, keyId, rotationNeeded: false };
 }
 

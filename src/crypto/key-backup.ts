@@ -156,7 +156,8 @@ async function uploadQueue(backup: Backup, account: AccountClient): Promise<void
     const { conversationId, slot, keyVersion, kid, key } = entry;
     const existing = index.get(entryId);
     const isBackedUp = existing?.accountKeyId === accountKey.kid;
-    const hasOtherKey = existing && existing.keyId !== kid; // the first key that was backed up is never replaced
+    // The first key that was backed up is never replaced.
+    const hasOtherKey = existing && existing.keyId !== kid;
     if (isBackedUp || hasOtherKey) {
       backup.queue.delete(entryId);
       continue;
@@ -178,7 +179,8 @@ async function uploadQueue(backup: Backup, account: AccountClient): Promise<void
       await account.post('/account-keys/chat-keys', { items: batch.map(({ item }) => item) });
     } catch (error) {
       if (isRetriableRequestFailure(error)) throw error;
-      rejection = error; // the same items would be rejected again; they return to the queue when they are next used
+      // The same items would be rejected again; they return to the queue when they are next used.
+      rejection = error;
     }
     for (const { entry, item } of batch) {
       const entryId = getEntryId(entry);

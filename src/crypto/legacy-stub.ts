@@ -146,7 +146,9 @@ export function descramble(keyMaterial: string, { n, c }: Pick<StubEnvelope, 'n'
 
 const isNonEmptyText = (value: unknown) => typeof value === 'string' && value !== '';
 
-/** Returns null for another format, and throws if the text is not JSON. Topic titles may lack their version. */
+/**
+ * Returns null for another format, and throws if the text is not JSON. Topic titles may lack their version.
+ */
 export function parseStubEnvelope(text: string, { versioned = true } = {}): StubEnvelope | null {
   const envelope = JSON.parse(text) as StubEnvelope | null;
   if (!isNonEmptyText(envelope?.n) || !isNonEmptyText(envelope?.c)) return null;

@@ -74,7 +74,9 @@ export async function sealRecentHistoryToBot(conversationId: string, botUserId: 
   return updatedCount;
 }
 
-/** Encrypts the key of a message for the bot. Returns null if the bot has the key already or cannot get it. */
+/**
+ * Encrypts the key of a message for the bot. Returns null if the bot has the key already or cannot get it.
+ */
 async function wrapHistoryMessage(
   conversationId: string,
   message: MessageEnvelope,

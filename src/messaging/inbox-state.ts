@@ -13,8 +13,8 @@ import type { LocalConversationRecord } from '@/storage/types';
 import type { InboxDelta, InboxDeltaEntry } from './inbox-delta';
 
 /**
- * How far the device has followed the account's inbox. Pages, pushes and full lists (baselines) can arrive out
- * of order, so each write compares revisions within its own transaction.
+ * How far the device has followed the account's inbox. Pages, pushes and full lists (baselines) can arrive
+ * out of order, so each write compares revisions within its own transaction.
  */
 export interface LocalInboxState {
   /** Null until the first full list. */

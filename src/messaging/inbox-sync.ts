@@ -277,7 +277,8 @@ async function runPass(
   const isSameAccount = createAccountCheck();
   /** The latest state of every chat, as far as it has been applied. */
   const entries = new Map<string, InboxDeltaEntry>();
-  const interruptedChatsSearch = findInterruptedChats(inbox); // queried before the first page changes the result
+  // Queried before the first page changes the result.
+  const interruptedChatsSearch = findInterruptedChats(inbox);
   let status: Status;
   try {
     status = await applyPages(inbox, hint, entries, progress, isSameAccount);
@@ -301,8 +302,9 @@ async function runPass(
 }
 
 /**
- * Finds chats whose messages are missing because the app was closed during a sync. The revision is stored before
- * the messages, so no later page of changes mentions these chats again. Runs once per start of the app.
+ * Finds chats whose messages are missing because the app was closed during a sync. The revision is stored
+ * before the messages, so no later page of changes mentions these chats again. Runs once per start of the
+ * app.
  */
 async function findInterruptedChats(inbox: Inbox): Promise<string[]> {
   if (inbox.hasCheckedForGaps || !canSync()) return [];

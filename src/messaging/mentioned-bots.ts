@@ -52,8 +52,8 @@ async function fetchGuest(username: string): Promise<string | null> {
 }
 
 /**
- * Invokes the bots that a message mentions, so that they can reply in the chat. Never rejects: after a failure,
- * the remaining bots are not invoked.
+ * Invokes the bots that a message mentions, so that they can reply in the chat. Never rejects: after a
+ * failure, the remaining bots are not invoked.
  */
 export async function invokeMentionedSpaceBots(
   conversationId: string,

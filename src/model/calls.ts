@@ -1,7 +1,10 @@
 import type { CallEndReason, CallHistoryEntry, CallMedia, CallOutcome, LocalCallRecord } from './types/calls';
 import type { SystemNoticePayload } from './types/messages';
 
-/** Outcomes of incoming calls that are highlighted as missed in the log and in chats, and counted in the badge. */
+/**
+ * Outcomes of incoming calls that are highlighted as missed in the log and in chats, and counted in the
+ * badge.
+ */
 export const MISSED_OUTCOMES: readonly string[] = ['MISSED', 'DECLINED', 'CANCELLED'];
 
 export function callOutcomeFromEndReason(reason: CallEndReason | null | undefined): CallOutcome | null {

@@ -33,8 +33,8 @@ const getHost = (address: string) => parseUrl(address)?.host ?? null;
 const CYRILLIC_HOST = /^[а-яё\d.-]+(?::\d+)?$/i;
 
 /**
- * Returns the host as browsers resolve it, because lookalike characters can imitate another host. Returns null
- * if there is none.
+ * Returns the host as browsers resolve it, because lookalike characters can imitate another host. Returns
+ * null if there is none.
  */
 export function linkHost(address: string): string | null {
   const host = getHost(address);

@@ -29,8 +29,8 @@ export interface CodeBlock {
 export type CodeSplitPiece = { kind: 'text'; doc: MarkupDoc } | { kind: 'code'; block: CodeBlock };
 
 /**
- * Returns a function that finds the spans overlapping a range. Call it for ranges from left to right: it skips
- * the spans before and far behind the range, because a long message has thousands of them.
+ * Returns a function that finds the spans overlapping a range. Call it for ranges from left to right: it
+ * skips the spans before and far behind the range, because a long message has thousands of them.
  */
 function createSpanWindow(spans: MarkupSpan[]): (start: number, end: number) => MarkupSpan[] {
   const sorted = [...spans].sort((a, b) => a.start - b.start);

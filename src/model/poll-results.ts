@@ -1,8 +1,8 @@
 import type { Poll } from './contents/poll';
 import type { MessageReaction } from './types/messages';
 
-// Votes are reactions to the poll's message. Their `attachmentId` contains a key instead: "poll:0" votes for the
-// first option, "poll:closed" closes the poll.
+// Votes are reactions to the poll's message. Their `attachmentId` contains a key instead: "poll:0" votes for
+// the first option, "poll:closed" closes the poll.
 
 export const POLL_VOTE_EMOJI = '✅';
 export const POLL_CLOSED_EMOJI = '🛑';
@@ -44,7 +44,9 @@ export function computePollResults(
   };
 }
 
-/** Returns whole percentages that add up to 100 (largest remainder method), or zeros if there are no votes. */
+/**
+ * Returns whole percentages that add up to 100 (largest remainder method), or zeros if there are no votes.
+ */
 export function pollPercents(counts: number[]): number[] {
   const total = counts.reduce((sum, count) => sum + count, 0);
   if (total <= 0) return counts.map(() => 0);

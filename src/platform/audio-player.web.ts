@@ -7,8 +7,8 @@ type BrowserPlayer = ExpoPlayer & { media: HTMLAudioElement };
 const open = (uri: string | number) => openPlayer(uri) as BrowserPlayer;
 
 /**
- * Only a file that cannot be played sets `media.error`. Other errors are also reported when the browser blocks
- * playback, which the user's next tap allows.
+ * Only a file that cannot be played sets `media.error`. Other errors are also reported when the browser
+ * blocks playback, which the user's next tap allows.
  */
 const wrapPlayer = (player: BrowserPlayer, listener: AudioPlayerListener) =>
   wrapExpoPlayer(player, listener, () => player.media.error !== null);

@@ -18,12 +18,14 @@ export async function startRecorder(): Promise<AudioRecorder | null> {
   const release = async () => {
     recorder.release();
     deactivateKeepAwake(KEEP_AWAKE_TAG).catch(() => {});
-    await applyBaseAudioMode().catch(() => {}); // the recording matters more than the audio mode of later playback
+    // The recording matters more than the audio mode of later playback.
+    await applyBaseAudioMode().catch(() => {});
   };
   try {
     await recorder.prepareToRecordAsync();
     recorder.record();
-    activateKeepAwakeAsync(KEEP_AWAKE_TAG).catch(() => {}); // without it, the screen turns off unless it is touched
+    // Without it, the screen turns off unless it is touched.
+    activateKeepAwakeAsync(KEEP_AWAKE_TAG).catch(() => {});
   } catch (error) {
     await release();
     throw error;

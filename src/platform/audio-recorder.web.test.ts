@@ -43,7 +43,8 @@ test('the screen stays on while recording, and the recording survives a disconne
     wakeLock: { request },
   });
   const recorder = (await startRecorder())!;
-  page.dispatchEvent(new Event('visibilitychange')); // back from another app: the browser has released the wake lock
+  // Back from another app: the browser has released the wake lock.
+  page.dispatchEvent(new Event('visibilitychange'));
   expect(request).toHaveBeenCalledTimes(2);
   expect(recorder.getStatus().hasEnded).toBe(false);
   browserRecorder.stop(); // as browsers do when the microphone is disconnected

@@ -45,7 +45,8 @@ export function openBrowserCamera(
   const applyTorch = async (isOn: boolean) => {
     if (!state.hasFlash) return;
     const torch = { torch: isOn } as MediaTrackConstraintSet;
-    await cameraTrack?.applyConstraints({ advanced: [torch] }).catch(() => {}); // the camera continues without it
+    // The camera continues without it.
+    await cameraTrack?.applyConstraints({ advanced: [torch] }).catch(() => {});
   };
 
   const setMicrophoneOn = async (isOn: boolean) => {

@@ -23,7 +23,8 @@ const CALL_LOCK = 'call';
 let callLock: CrossTabLock | null = null;
 
 /**
- * Marks the tab with the call until `releaseCallLock`, or until it closes. To the server, all tabs are one device.
+ * Marks the tab with the call until `releaseCallLock`, or until it closes. To the server, all tabs are one
+ * device.
  */
 export function acquireCallLock() {
   callLock ??= acquireCrossTabLock(CALL_LOCK);

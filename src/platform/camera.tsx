@@ -45,7 +45,8 @@ export function Camera(props: CameraProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => {
     const torchMode = isTorchOn ? 'on' : 'off';
-    if (hasFlash) view.current?.controller?.setTorchMode(torchMode).catch(() => {}); // the camera continues without it
+    // The camera continues without it.
+    if (hasFlash) view.current?.controller?.setTorchMode(torchMode).catch(() => {});
   }, [hasFlash, isTorchOn, startCount]);
 
   const isOpen = camera.isGranted && (mode !== 'note' || microphone.isGranted);
@@ -80,7 +81,8 @@ export function Camera(props: CameraProps) {
       outputs={[mode === 'photo' ? photos : videos]}
       isActive={!isPaused}
       resizeMode={isCropped ? 'cover' : 'contain'}
-      implementationMode={isCropped ? 'compatible' : 'performance'} // the faster mode cannot be clipped to a circle
+      // The faster mode cannot be clipped to a circle.
+      implementationMode={isCropped ? 'compatible' : 'performance'}
       onConfigured={countStart}
       onStarted={countStart}
       onError={onError}

@@ -17,8 +17,8 @@ const isSameImage = (image: Uint8Array, other: Uint8Array) =>
   image.length === other.length && image.every((byte, index) => byte === other[index]);
 
 /**
- * Writes an image that is imported later. Adds a number to the name if another image has it, because the other
- * may hold unsent messages, too.
+ * Writes an image that is imported later. Adds a number to the name if another image has it, because the
+ * other may hold unsent messages, too.
  */
 export async function backUpDatabaseImage(name: string, image: Uint8Array): Promise<void> {
   for (let number = 1; ; number++) {

@@ -32,8 +32,8 @@ export function revokeFileUrl(url: string) {
 }
 
 /**
- * Releases the file of a delivered message, and the original it was derived from. Returns false if the file is
- * kept, because it is in use, or because its original is: a composer may then send the file again.
+ * Releases the file of a delivered message, and the original it was derived from. Returns false if the file
+ * is kept, because it is in use, or because its original is: a composer may then send the file again.
  */
 export function revokeSentFileUrl(url: string): boolean {
   const original = originals.get(url);

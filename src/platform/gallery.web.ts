@@ -1,6 +1,8 @@
 import type { GalleryAsset } from './gallery-types';
 
-/** Browsers have no gallery. The page that displays all controls provides one, to show what phones display. */
+/**
+ * Browsers have no gallery. The page that displays all controls provides one, to show what phones display.
+ */
 let demoAssets: GalleryAsset[] = [];
 
 export function setDemoGallery(assets: GalleryAsset[]) {

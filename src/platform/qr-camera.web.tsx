@@ -38,7 +38,8 @@ export function QrCamera({ style, onAccessChange, onRead }: QrCameraProps) {
       if (text) reportText(text);
     };
     void open();
-    const timer = setInterval(() => void scan().catch(() => {}), SCAN_INTERVAL_MS); // the next attempt follows soon
+    // The next attempt follows soon.
+    const timer = setInterval(() => void scan().catch(() => {}), SCAN_INTERVAL_MS);
     return () => {
       isClosed = true;
       clearInterval(timer);

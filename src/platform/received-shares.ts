@@ -14,7 +14,9 @@ import type { SharedMediaItem, ShareIntentModule } from './share-intent-types';
 /** The URL with which the package opens the app for every share. */
 const SHARE_URL = 'kestrup://expo-sharing';
 
-/** Content shared by other apps, for builds without the native module. The package repeats it until cleared. */
+/**
+ * Content shared by other apps, for builds without the native module. The package repeats it until cleared.
+ */
 export const receivedShares: ShareIntentModule = {
   getInitialSharedText: async () => consumeText(),
   getInitialSharedMedia: consumeFiles,

@@ -88,7 +88,8 @@ function deleteAllFallbacks() {
 }
 
 async function decryptItem(name: string): Promise<string | null> {
-  const fallback = readFallback(name); // read before the record: if that is written in between, it is the newer one
+  // Read before the record: if that is written in between, it is the newer one.
+  const fallback = readFallback(name);
   const record = await readRecord<EncryptedItem>('secrets', name);
   const replacesRecord = fallback?.replacedRecordId === getRecordId(record);
   // To free space, browsers delete all records of a site. Without the key, the fallback cannot be decrypted.

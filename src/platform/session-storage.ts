@@ -24,6 +24,7 @@ export function writeSessionStorage(name: string, text: string | null): boolean 
   const { [name]: previous = null, ...others } = loadEntries();
   if (previous === text) return true;
   entries = text === null ? others : { ...others, [name]: text };
-  void runInQueue(PATH, () => writeText(PATH, JSON.stringify(entries))).catch(() => {}); // the next write tries again
+  // The next write tries again.
+  void runInQueue(PATH, () => writeText(PATH, JSON.stringify(entries))).catch(() => {});
   return true;
 }

@@ -87,7 +87,8 @@ export class EngineDb implements BatchEngine {
     { transaction, seen: preconditions = [] }: BatchOptions = {},
     getExtraSteps?: (results: StatementResult[]) => SqlStep[],
   ): Promise<StatementResult[]> {
-    const isAtomic = steps.length + preconditions.length === 1 && !getExtraSteps; // a single statement is atomic
+    // A single statement is atomic.
+    const isAtomic = steps.length + preconditions.length === 1 && !getExtraSteps;
     if (!transaction || isAtomic) return this.runEach(steps);
     await this.runBatch([['BEGIN']]);
     try {
@@ -96,7 +97,8 @@ export class EngineDb implements BatchEngine {
       await this.runBatch([...(getExtraSteps?.(results) ?? []), ['COMMIT']]);
       return results;
     } catch (error) {
-      await this.runBatch([['ROLLBACK']]).catch(() => {}); // after some errors, the engine has already done it
+      // After some errors, the engine has already done it.
+      await this.runBatch([['ROLLBACK']]).catch(() => {});
       throw error;
     }
   }

@@ -1,4 +1,6 @@
-/** Gives the SQL engine access to the browser's files. It needs synchronous access, which only workers have. */
+/**
+ * Gives the SQL engine access to the browser's files. It needs synchronous access, which only workers have.
+ */
 import { AccessHandlePoolVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS';
 import { batchWrites } from './batched-writes';
 import { releasedFilesChannel } from './closed-tabs';
@@ -107,7 +109,8 @@ async function openFileSystem(module: object): Promise<AccessHandlePoolVFS> {
 /** The engine with these files. No other tab can use them at the same time. */
 export const loadFileEngine = createEngineLoader(async (module) => {
   const files = await openFileSystem(module);
-  setInterval(() => void keepFilesAlive().catch(() => {}), KEEP_ALIVE_INTERVAL_MS); // errors surface when a file is needed
+  // Errors surface when a file is needed.
+  setInterval(() => void keepFilesAlive().catch(() => {}), KEEP_ALIVE_INTERVAL_MS);
   const write = files.jWrite.bind(files);
   // An error thrown through the engine would interrupt its work halfway, and it mistakes a short write for a
   // disk error.

@@ -54,7 +54,8 @@ test('a query that ran before also finds columns that were added since', async (
   await db.exec('CREATE TABLE things (id PRIMARY KEY); INSERT INTO things VALUES (1)');
   const readThings = () => db.getAll('SELECT * FROM things');
   expect(await readThings()).toEqual([{ id: 1 }]);
-  for (let number = 0; number < 200; number += 1) await db.getFirst(`SELECT ${number}`); // more than are cached
+  // More than are cached.
+  for (let number = 0; number < 200; number += 1) await db.getFirst(`SELECT ${number}`);
   expect(await readThings()).toEqual([{ id: 1 }]);
   await db.exec("ALTER TABLE things ADD COLUMN name DEFAULT 'a'");
   expect(await Promise.all([readThings(), readThings()])).toEqual([

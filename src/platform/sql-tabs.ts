@@ -14,7 +14,9 @@ const KEEPER_LOCK = 'databases';
 const getLockName = (tab: string) => `database-tab-${tab}`;
 const openTabChannel = (tab: string) => new BroadcastChannel(`kestrup-database-${tab}`);
 
-/** `requester` is null for a request of this worker's own page: it ends with the worker and is never repeated. */
+/**
+ * `requester` is null for a request of this worker's own page: it ends with the worker and is never repeated.
+ */
 export type RequestHandler = (request: SqlRequest, requester: RequestingTab | null) => Promise<unknown>;
 
 interface RequestMessage {

@@ -3,7 +3,9 @@ type StorageCleaner = (error: unknown) => Promise<boolean>;
 let cleaner: StorageCleaner = async () => false;
 let cleanup: Promise<boolean> | null = null;
 
-/** `newCleaner` deletes what a full device can do without, and returns whether another attempt is worthwhile. */
+/**
+ * `newCleaner` deletes what a full device can do without, and returns whether another attempt is worthwhile.
+ */
 export function setStorageCleaner(newCleaner: StorageCleaner) {
   cleaner = newCleaner;
 }

@@ -217,7 +217,8 @@ async function download(
     let position = start;
     file.truncate(start);
     const reader = response.body!.getReader();
-    const yieldPeriodically = createPeriodicYield(); // otherwise a fast network would block all other file access
+    // Otherwise a fast network would block all other file access.
+    const yieldPeriodically = createPeriodicYield();
     for (;;) {
       const { done, value } = await reader.read();
       if (done) break;

@@ -293,7 +293,8 @@ export async function importFile(uri: string, name: string): Promise<void> {
 async function transfer(request: TransferRequest, { headers = {}, signal, onProgress }: TransferOptions) {
   await storedFilesReady;
   const number = ++lastId;
-  const abort = () => sendRequest({ op: 'abort', transfer: number }).catch(() => {}); // it has ended with its worker
+  // It has ended with its worker.
+  const abort = () => sendRequest({ op: 'abort', transfer: number }).catch(() => {});
   signal?.throwIfAborted();
   signal?.addEventListener('abort', abort);
   try {

@@ -9,7 +9,8 @@ export function useHasInteracted(): boolean {
   useEffect(() => {
     const controller = new AbortController();
     for (const event of ['focusin', 'input']) {
-      addEventListener(event, () => setHasInteracted(true), { once: true, signal: controller.signal }); // autofill only triggers `input`
+      // Autofill only triggers `input`.
+      addEventListener(event, () => setHasInteracted(true), { once: true, signal: controller.signal });
     }
     return () => controller.abort();
   }, []);

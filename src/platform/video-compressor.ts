@@ -37,7 +37,8 @@ export async function compressVideo(
     onProgress,
   );
   if (!compressed || compressed === uri) return null;
-  if (await isSameVideo(compressed, uri).catch(() => false)) return compressed; // a video that does not open is not sent
+  // A video that does not open is not sent.
+  if (await isSameVideo(compressed, uri).catch(() => false)) return compressed;
   new File(compressed).delete();
   return null;
 }

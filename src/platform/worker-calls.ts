@@ -42,7 +42,8 @@ export function createWorkerCalls<Response extends WorkerResponse>(start: () => 
   let hasResponded = false;
   let lastId = 0;
   const pendingCalls = new Map<number, PendingCall<Response>>();
-  onEnterBackForwardCache(() => worker?.terminate()); // it stays set, so that no other worker is started: the page will reload
+  // It stays set, so that no other worker is started: the page will reload.
+  onEnterBackForwardCache(() => worker?.terminate());
 
   function startWorker(limitMs = FIRST_RESPONSE_TIMEOUT_MS): Worker {
     const newWorker = start();
@@ -82,7 +83,8 @@ export function createWorkerCalls<Response extends WorkerResponse>(start: () => 
       for (const { reject } of pendingCalls.values()) reject(new Error('the worker has crashed'));
       pendingCalls.clear();
     };
-    newWorker.postMessage({ id: 0 }); // an empty request: every worker responds immediately, if only with an error
+    // An empty request: every worker responds immediately, if only with an error.
+    newWorker.postMessage({ id: 0 });
     return newWorker;
   }
 
@@ -93,7 +95,8 @@ export function createWorkerCalls<Response extends WorkerResponse>(start: () => 
     const response = new Promise<Response>((resolve, reject) =>
       pendingCalls.set(id, { message, resolve, reject, onProgress }),
     );
-    worker.postMessage(message, hasResponded ? transfer : []); // another worker may have to receive the same request
+    // Another worker may have to receive the same request.
+    worker.postMessage(message, hasResponded ? transfer : []);
     return response;
   };
 }

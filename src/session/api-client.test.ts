@@ -98,7 +98,8 @@ test.each([
   ['repeated', LONG_LIFE_SECONDS],
   ['sent', 10], // so short that the token is refreshed first
 ])('a request is not %s with the token of a user who signed in meanwhile', async (_how, lifeSeconds) => {
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 60_000 }); // long before the refreshes of other tests
+  // Long before the refreshes of other tests.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 60_000 });
   const first = createToken('first', lifeSeconds);
   await setAccessToken(first);
   setActiveAccountScope('first');

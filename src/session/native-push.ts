@@ -81,7 +81,9 @@ const NO_SUBSCRIPTION: Subscription = { remove() {} };
 /** Methods that show real chats outside the app. Behind the decoy PIN they do nothing. */
 const BLOCKED_IN_DECOY_MODE = ['presentLocal', 'revealMessage', 'replyFailed', 'presentIncomingCall'];
 
-/** Wraps every method of the native module, with a harmless default if the module or the method is missing. */
+/**
+ * Wraps every method of the native module, with a harmless default if the module or the method is missing.
+ */
 export function createNativePush(module: NativePushModule | null) {
   const canInvoke = (operation: string) =>
     typeof module?.[operation] === 'function' &&

@@ -71,7 +71,8 @@ test('behind the decoy PIN nothing reveals real chats, not even a notification a
   await pendingNotification;
   expect([drawer.size, badge]).toEqual([0, 0]);
 
-  const showing = vi.spyOn(drawer, 'set'); // even a notification that is removed immediately would have been seen
+  // Even a notification that is removed immediately would have been seen.
+  const showing = vi.spyOn(drawer, 'set');
   await notifications.notifyNewMessage(message);
   await notifications.notifyQuickReplyFailed('c', 'Буду в шесть');
   await notifications.notifyIncomingCall('call', 'Анна', 'Входящий аудиозвонок');

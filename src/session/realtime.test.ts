@@ -320,7 +320,8 @@ test('a background connection is kept if the server confirms it, and otherwise n
   leaveScreen();
   await waitForConnections(2);
   latestConnection().emit('connection.background');
-  latestConnection().emit('presence.snapshot', { onlineUserIds: ['anna'] }); // once this has arrived, the other event has, too
+  // Once this has arrived, the other event has, too.
+  latestConnection().emit('presence.snapshot', { onlineUserIds: ['anna'] });
   await vi.waitFor(() => expect(usePresenceStore.getState().statusByUserId).toHaveProperty('anna'));
   vi.advanceTimersByTime(15_000);
   expect(isConnected()).toBe(true);

@@ -282,7 +282,8 @@ addScreenStateListener((on) => {
 export function setBackgroundConnectionWanted(wanted: boolean, { connect = false } = {}) {
   isBackgroundWanted = wanted;
   if (connect) isConnectionWanted = true;
-  if (!isConnectionWanted || isInForeground()) return; // in the foreground, it takes effect when the app is left
+  // In the foreground, it takes effect when the app is left.
+  if (!isConnectionWanted || isInForeground()) return;
   if (!wanted) {
     if (!isBackgroundMode) return;
     log('background connection turned off');

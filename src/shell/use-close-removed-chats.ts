@@ -9,8 +9,8 @@ import { useSpacesStore } from '@/store/spaces-store';
 import { useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
 
 /**
- * Closes the screens, viewers and players of removed chats and spaces, and those of the hidden chats when they
- * are hidden again.
+ * Closes the screens, viewers and players of removed chats and spaces, and those of the hidden chats when
+ * they are hidden again.
  */
 export function useCloseRemovedChats() {
   const router = useRouter();
@@ -31,7 +31,8 @@ export function useCloseRemovedChats() {
     if (isPlayingFromThem) dismiss();
     const isDisplayed = isInPane || isInRoute;
     if (!isDisplayed) return;
-    if (playingAttachmentId && order.includes(playingAttachmentId)) dismiss(); // `order` is the displayed chat's audio
+    // `order` is the displayed chat's audio.
+    if (playingAttachmentId && order.includes(playingAttachmentId)) dismiss();
     useImageViewerStore.getState().close();
     useVideoViewerStore.getState().close();
   });

@@ -8,7 +8,8 @@ import { preloadScripts } from '@/platform/outdated-build';
 export function usePreloadScreen(fetchScreen: (() => Promise<unknown>) | false, afterMs = 0) {
   useFocusEffect(() => {
     if (!fetchScreen) return;
-    const timer = setTimeout(() => preloadScripts(fetchScreen).catch(() => {}), afterMs); // opening the screen retries
+    // Opening the screen retries.
+    const timer = setTimeout(() => preloadScripts(fetchScreen).catch(() => {}), afterMs);
     return () => clearTimeout(timer);
   });
 }

@@ -108,8 +108,8 @@ test('a database file that works again imports unsent messages and keeps its own
 });
 
 /**
- * Changes the schema format in the header of an image. The engine knows format 4 and refuses 9 as a future one,
- * although nothing is corrupt.
+ * Changes the schema format in the header of an image. The engine knows format 4 and refuses 9 as a future
+ * one, although nothing is corrupt.
  */
 const withFormat = (image: Uint8Array | null, format: 4 | 9) => image!.with(47, format);
 

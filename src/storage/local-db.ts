@@ -98,7 +98,8 @@ export function getAccountDb(): Promise<LocalDb> {
 
 const decoyConnection = perAccountAndMode(
   () => ({ opening: null as Promise<RawDb> | null }),
-  ({ opening }) => void opening?.then((raw) => raw.close()).catch(() => {}), // one that failed to open needs no closing
+  // One that failed to open needs no closing.
+  ({ opening }) => void opening?.then((raw) => raw.close()).catch(() => {}),
 );
 
 /** Opened while the PIN is being entered: the decoy chats must appear as quickly as the real ones. */

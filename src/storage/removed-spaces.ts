@@ -39,8 +39,8 @@ export async function findChatsOutsideSpaces(spaceIds: string[]): Promise<Remove
 }
 
 /**
- * Deletes the chats with everything in them, and the member tags of spaces that are not in `spaceIds`. Read marks,
- * queued changes and planned deletions stay: the server still has to receive them.
+ * Deletes the chats with everything in them, and the member tags of spaces that are not in `spaceIds`. Read
+ * marks, queued changes and planned deletions stay: the server still has to receive them.
  */
 export async function deleteRemovedChats(conversationIds: string[], spaceIds: string[]): Promise<void> {
   const chats = JSON.stringify(conversationIds);
@@ -61,7 +61,8 @@ export async function deleteRemovedChats(conversationIds: string[], spaceIds: st
       `local_conversations WHERE ${inChats}`,
     ].map((rows): [string, string[]] => [`DELETE FROM ${rows}`, [chats]]),
     [`DELETE FROM local_space_member_tags WHERE spaceId NOT IN ${JSON_LIST}`, [JSON.stringify(spaceIds)]],
-    ['DELETE FROM local_feed_cache WHERE key GLOB ?', [`${SPACE_DATA_PREFIX}*`]], // data of the remaining spaces is loaded again
+    // Data of the remaining spaces is loaded again.
+    ['DELETE FROM local_feed_cache WHERE key GLOB ?', [`${SPACE_DATA_PREFIX}*`]],
   ]);
   notifyLocalMessagesChanged({ conversationIds });
 }

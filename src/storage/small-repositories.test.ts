@@ -143,7 +143,8 @@ test('changes with the same key replace each other, even if they are made at the
     { operationId: '3', payload: { muted: false, pinned: true }, attemptCount: 0 },
   ]);
   await expect(change(null as never, { muted: true })).rejects.toThrow();
-  expect(await listPendingOperations()).toHaveLength(1); // a change that cannot be stored does not remove the stored one
+  // A change that cannot be stored does not remove the stored one.
+  expect(await listPendingOperations()).toHaveLength(1);
   const db = await getLocalDb();
   await db.run("UPDATE pending_operations SET payload = 'broken'");
   expect((await listPendingOperations())[0]?.payload).toBeNull();

@@ -88,7 +88,8 @@ test('a new process restores what the last PIN unlocked, and takes only newer ch
   await withPin.appLock().bootstrap();
   expect(withPin.appLock()).toMatchObject({ locked: true, decoyMode: true });
 
-  expect(await withPin.appLock().readChangesFromOtherTabs()).toBeNull(); // otherwise a second read would unlock a locked tab
+  // Otherwise a second read would unlock a locked tab.
+  expect(await withPin.appLock().readChangesFromOtherTabs()).toBeNull();
   const unlocked = { locked: false, decoyMode: false, changedAt: change.changedAt + 1 };
   await withPin.vault.setAppLockChange(unlocked);
   expect(await withPin.appLock().readChangesFromOtherTabs()).toEqual(unlocked);

@@ -131,7 +131,8 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
       getAppLockPinHash(),
       getAppLockDecoyPinHash(),
       getAppLockBiometricEnabled(),
-      isStart && get().refreshBiometricAvailability(), // the lock screen asks for a fingerprint as soon as it appears
+      // The lock screen asks for a fingerprint as soon as it appears.
+      isStart && get().refreshBiometricAvailability(),
     ]);
     if (isStart) await get().restoreDecoyMode();
     realHash = parsePinHash(real);
@@ -205,7 +206,8 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
       if (!lastChange || get().changedAt > 0) return;
       // Without a PIN there is no way back to the real chats, and after a sign-out there are none.
       const decoyMode = lastChange.decoyMode && Boolean(pin && token);
-      if (decoyMode) await ensureDecoyScenariosSelected(); // otherwise the first reader would pick different ones
+      // Otherwise the first reader would pick different ones.
+      if (decoyMode) await ensureDecoyScenariosSelected();
       if (get().changedAt > 0) return;
       set({ decoyMode, changedAt: lastChange.changedAt });
     },
@@ -266,7 +268,8 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
         const userLock = parseJson(storedLock) as StoredLock | null;
         if (userLock?.decoyPin) await setAppLockDecoyPinHash(userLock.decoyPin);
         if (userLock?.biometricEnabled) await setAppLockBiometricEnabled(true);
-        if (userLock) await setAppLockPinHash(userLock.pin); // last: the other values have no effect without it
+        // Last: the other values have no effect without it.
+        if (userLock) await setAppLockPinHash(userLock.pin);
       }
       await readVault({ isStart: false });
       await secureVault.deleteItem(storedLockKey(userId)); // anything left by an interrupted sign-in is older

@@ -41,7 +41,9 @@ const getTimers = perAccountAndMode(
 const getFinishedDraftKeys = perAccountAndMode(() => new Map<string, string>());
 export const botDraftKeyOf = (messageId: string) => getFinishedDraftKeys().get(messageId);
 
-/** Called when a draft continues although a message seemed to complete it: that message was a separate one. */
+/**
+ * Called when a draft continues although a message seemed to complete it: that message was a separate one.
+ */
 function releaseKey(draftKey: string) {
   for (const [messageId, key] of getFinishedDraftKeys())
     if (key === draftKey) getFinishedDraftKeys().delete(messageId);

@@ -88,7 +88,8 @@ export async function createThreadWithTimeout(
     (thread) => {
       const isCurrent = isSameAccount();
       if (hasTimedOut) {
-        if (isCurrent) deleteBotThread(botUserId, chatId, thread.id).catch(() => {}); // on failure it stays, empty
+        // On failure it stays, empty.
+        if (isCurrent) deleteBotThread(botUserId, chatId, thread.id).catch(() => {});
         return null;
       }
       if (isCurrent) useBotThreadsStore.getState().add(chatId, thread);

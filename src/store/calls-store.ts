@@ -54,9 +54,9 @@ const sortNewestFirst = (calls: LocalCallRecord[]) =>
   [...calls].sort((a, b) => Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt));
 
 /**
- * Appends the older calls to the newest page, so that a user who has scrolled down keeps their position, unless
- * calls may be missing in between. Only calls that the server returned in this run, `loadedIds`, rule that out:
- * the device does not learn of every call on its own.
+ * Appends the older calls to the newest page, so that a user who has scrolled down keeps their position,
+ * unless calls may be missing in between. Only calls that the server returned in this run, `loadedIds`, rule
+ * that out: the device does not learn of every call on its own.
  */
 function keepOlderCalls(
   newest: LocalCallRecord[],

@@ -14,7 +14,9 @@ export type TopicSelection = string | null;
 export const ALL_TOPICS = 'all';
 export const TOPIC_LIST = 'list';
 
-/** Some users have hundreds of groups with topics. Loading all at once would delay what they are waiting for. */
+/**
+ * Some users have hundreds of groups with topics. Loading all at once would delay what they are waiting for.
+ */
 const MAX_CONCURRENT_LISTS = 3;
 
 interface GroupTopicsState {

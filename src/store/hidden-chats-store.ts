@@ -24,7 +24,9 @@ export interface HiddenChatsVerifier {
 interface HiddenChatsState {
   verifier: HiddenChatsVerifier | null;
   revealed: boolean;
-  /** The user was sent to the privacy page to choose a phrase: the page opens the sheet for it immediately. */
+  /**
+   * The user was sent to the privacy page to choose a phrase: the page opens the sheet for it immediately.
+   */
   shouldOpenPhraseSheet: boolean;
   /**
    * Loads the phrase's verifier, as another device may have changed it. Resolves to false if the server did
@@ -119,8 +121,8 @@ export const useHiddenChatsStore = createAccountStore(initialize, {
 });
 
 /**
- * Returns whether the server may have applied the change although the request failed: the response was lost, or
- * an earlier attempt, whose response was lost, has used up the code.
+ * Returns whether the server may have applied the change although the request failed: the response was lost,
+ * or an earlier attempt, whose response was lost, has used up the code.
  */
 const mayHaveSucceeded = (error: unknown) =>
   isRetriableRequestFailure(error) ||

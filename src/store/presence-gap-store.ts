@@ -20,8 +20,8 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 
 /**
  * Since when presence is no longer reported, null while it is. Also stays null during short breaks and the
- * first moments after a start. Until the next snapshot, users are then shown as last known, which is right for
- * most of them.
+ * first moments after a start. Until the next snapshot, users are then shown as last known, which is right
+ * for most of them.
  */
 export const usePresenceGapStore = create<{ since: number | null }>()(() => ({
   since: isOnline() ? null : reportedAt,
@@ -57,8 +57,8 @@ onChannelEvent('interrupted', () => {
   isReporting = false;
   update();
 });
-// Each connection starts with a snapshot, also behind the decoy PIN. Only background connections receive none of
-// these events.
+// Each connection starts with a snapshot, also behind the decoy PIN. Only background connections receive none
+// of these events.
 for (const event of ['presence.snapshot', 'presence.online', 'presence.offline'] as const) {
   onServerEventAlways(event, () => {
     isReporting = true;

@@ -9,8 +9,8 @@ import { useMessageStore } from './message-store';
 import { prepareTextForChat } from './send-to-chats';
 
 /**
- * Registers the chat of the user's own posts with the feed, which otherwise would not recognise the posts that
- * the server returns from it.
+ * Registers the chat of the user's own posts with the feed, which otherwise would not recognise the posts
+ * that the server returns from it.
  */
 function announceMyFeedConversation(conversationId: string, ownerId: string | null) {
   useFeedStore.getState().addSource({

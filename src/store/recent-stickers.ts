@@ -41,7 +41,8 @@ export async function loadRecentStickers(
   const state = recentStickers();
   const stickers = await state.list.load();
   if (onServerList) {
-    applyServerList(state, stickers.length > 0, onServerList).catch(() => {}); // the local list stays displayed
+    // The local list stays displayed.
+    applyServerList(state, stickers.length > 0, onServerList).catch(() => {});
   }
   return stickers;
 }

@@ -45,7 +45,8 @@ export async function deleteChatLeftovers({ conversationIds, attachmentIds }: Re
 
 /** Call this before the first list of a run is rendered. */
 export function removeRevealedSpaces(): Promise<void> {
-  if (isDecoyMode()) return Promise.resolve(); // the real ones are removed before the real list is rendered again
+  // The real ones are removed before the real list is rendered again.
+  if (isDecoyMode()) return Promise.resolve();
   const state = getAppRun();
   state.removal ??= removeFromDevice(state.withheld).catch((error) => {
     state.removal = null;

@@ -115,7 +115,9 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
       });
     }
 
-    /** Returns the number of the report. `existedBefore` is only used if the message had no earlier report. */
+    /**
+     * Returns the number of the report. `existedBefore` is only used if the message had no earlier report.
+     */
     function recordReport(
       conversationId: string,
       id: string,
@@ -182,7 +184,8 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
         const request = lastSummaryRequest;
         try {
           const counts = await getScheduledSummary();
-          if (request !== lastSummaryRequest) return; // outdated: another one was requested after a newer report
+          // Outdated: another one was requested after a newer report.
+          if (request !== lastSummaryRequest) return;
           const listLengths = Object.entries(get().byConversation).map(([id, rows]) => [id, rows.length]);
           set({ countByConversation: { ...counts, ...Object.fromEntries(listLengths) } });
         } catch (error) {
@@ -274,7 +277,8 @@ export const useScheduledMessageStore = createAccountStore<ScheduledMessageState
             await update(conversationId, id, encrypted);
           }).catch(async (error) => {
             const wasSent = error instanceof ApiError && error.status === 404;
-            if (wasSent) await get().loadForConversation(conversationId); // turns the edited text into a draft
+            // Turns the edited text into a draft.
+            if (wasSent) await get().loadForConversation(conversationId);
             throw error;
           });
         });

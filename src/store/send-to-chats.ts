@@ -44,7 +44,8 @@ export async function sendToChats(
       return [{ conversationId: chat.conversationId, error }];
     }
   });
-  const failures = await withUnsavedWarning(Promise.all(sends)); // messages whose turn has not come are not stored anywhere
+  // Messages whose turn has not come are not stored anywhere.
+  const failures = await withUnsavedWarning(Promise.all(sends));
   return failures.flat();
 }
 

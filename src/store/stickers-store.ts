@@ -133,7 +133,8 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
         await responseGuard.request(fetchMyPacks, applyPacks);
         return true;
       } catch (error) {
-        // The cached list may lack the change that forced this refresh, so the next one must query the server.
+        // The cached list may lack the change that forced this refresh, so the next one must query the
+        // server.
         if (force && savedAt) {
           savedAt = 0;
           save(applyPendingChanges());

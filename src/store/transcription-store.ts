@@ -101,7 +101,8 @@ export const useTranscriptionStore = createAccountStore<TranscriptionState>((set
     const state = getStatusQueue();
     const batch = state.queue.splice(0, STATUS_BATCH_SIZE);
     state.timer = state.queue.length > 0 ? setTimeout(fetchStatuses, STATUS_DELAY_MS) : undefined;
-    const done = await getTranscribedIds(batch).catch(() => []); // the button then works as for any other message
+    // The button then works as for any other message.
+    const done = await getTranscribedIds(batch).catch(() => []);
     if (done.length === 0) return;
     set(({ serverDone }) => ({
       serverDone: { ...serverDone, ...Object.fromEntries(done.map((attachmentId) => [attachmentId, true])) },

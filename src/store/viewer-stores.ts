@@ -48,9 +48,9 @@ export const useVideoViewerStore = createAccountStore<VideoViewerState>((set) =>
 }));
 
 /**
- * Hides the files of deleted messages in the open viewers. Files in `remaining` stay, because a forwarded message
- * shares them with the original. Files that have actions stay, too: a chat removes the actions of its deleted
- * messages first, so these belong to another message.
+ * Hides the files of deleted messages in the open viewers. Files in `remaining` stay, because a forwarded
+ * message shares them with the original. Files that have actions stay, too: a chat removes the actions of its
+ * deleted messages first, so these belong to another message.
  */
 export function removeFromViewers(
   deleted: readonly MessageAttachment[],

@@ -150,7 +150,8 @@ async function sendReply(
     let pending = await getPendingOutgoingByClientMessageId(clientMessageId);
     for (const delay of RETRY_DELAYS_MS) {
       if (pending?.sendStatus !== 'pending') break;
-      await yieldToRender(delay); // a phone in the background suspends timers: there the next attempt is immediate
+      // A phone in the background suspends timers: there the next attempt is immediate.
+      await yieldToRender(delay);
       await messages.flushPendingOutgoing();
       pending = await getPendingOutgoingByClientMessageId(clientMessageId);
     }

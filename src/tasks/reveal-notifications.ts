@@ -16,8 +16,8 @@ async function isHidden(conversationId: string, chat: LocalConversationRecord | 
 }
 
 /**
- * Adds the message preview and the names of sender and group to the phone's notification. Where one is null, the
- * phone's own text stays.
+ * Adds the message preview and the names of sender and group to the phone's notification. Where one is null,
+ * the phone's own text stays.
  */
 async function revealNotification(
   { id, senderId, conversationId }: PushedEnvelope,

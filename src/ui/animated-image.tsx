@@ -26,8 +26,8 @@ export function AnimatedImage(props: AnimatedImageProps) {
 }
 
 /**
- * Counts the restarts of the same image, each of which needs a new view. If the source changes, the view stays,
- * so that the new image replaces the old one without a gap.
+ * Counts the restarts of the same image, each of which needs a new view. If the source changes, the view
+ * stays, so that the new image replaces the old one without a gap.
  */
 function useRestartCount(source: string | number, run: number): number {
   const [current, setCurrent] = useState({ source, run, restarts: 0 });

@@ -3,8 +3,8 @@ import { View } from 'react-native';
 import type { AnimatedImageProps } from './animated-image-props';
 
 /**
- * A browser always plays an animated image, and does not restart a finished one that has the same URL. So each
- * run gets its own URL, and a paused image is replaced by a still of its first frame.
+ * A browser always plays an animated image, and does not restart a finished one that has the same URL. So
+ * each run gets its own URL, and a paused image is replaced by a still of its first frame.
  */
 export function AnimatedImage(props: AnimatedImageProps) {
   const { source, playing, run = 0, label = '', style, fadeMs = 0, onLoad, onError } = props;

@@ -1,7 +1,9 @@
 import { type Href, useNavigation, useRouter, useSegments } from 'expo-router';
 import { IconButton } from './icon-button';
 
-/** Pages about other users. All others in the profile folder are settings, which return to the profile tab. */
+/**
+ * Pages about other users. All others in the profile folder are settings, which return to the profile tab.
+ */
 const OTHER_USER_PAGES = ['[userId]', 'edit-contact', 'similar-bots', 'u'];
 
 /** Goes back one screen. A page opened by its URL has no previous screen and goes to its tab instead. */
@@ -25,8 +27,8 @@ export function useGoBackIfFocused(): () => void {
 }
 
 /**
- * Opens another page instead of this one. If the user has left the screen in the meantime, it is replaced when
- * they return.
+ * Opens another page instead of this one. If the user has left the screen in the meantime, it is replaced
+ * when they return.
  */
 export function useReplaceScreen(): (page: Href) => void {
   const navigation = useNavigation();

@@ -5,8 +5,8 @@ import { hapticTap } from './haptics';
 import { WindowLayersContext } from './window-layers';
 
 /**
- * While active, going back (a phone's back button, Escape in browsers) only calls `onBack`. The window also keeps
- * its layout, as the screen with the open layer may not exist in the other one.
+ * While active, going back (a phone's back button, Escape in browsers) only calls `onBack`. The window also
+ * keeps its layout, as the screen with the open layer may not exist in the other one.
  */
 export function useBackPress(active: boolean, onBack: () => void) {
   useFreezeLayout(active);

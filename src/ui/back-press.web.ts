@@ -93,7 +93,8 @@ export function useLayerFocus(layer: LayerRef, openerId?: string) {
   useEffect(() => {
     const previousFocus = returnTarget ?? document.activeElement;
     const element = layer.current as unknown as HTMLElement | null;
-    if (!element?.contains(previousFocus)) element?.focus({ preventScroll: true }); // otherwise one of its fields already has it
+    // Otherwise one of its fields already has it.
+    if (!element?.contains(previousFocus)) element?.focus({ preventScroll: true });
     const findOpener = () => {
       const canReturn =
         previousFocus?.isConnected && previousFocus !== document.body && !element?.contains(previousFocus);

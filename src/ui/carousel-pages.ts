@@ -1,4 +1,6 @@
-/** The visible page and its neighbours are side by side. A position never changes while its page is visible. */
+/**
+ * The visible page and its neighbours are side by side. A position never changes while its page is visible.
+ */
 export interface CarouselPage {
   id: string;
   /** In page widths from the start of the row. */

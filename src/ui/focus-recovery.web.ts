@@ -107,8 +107,9 @@ export function useFocusRecovery() {
         const previous = focused;
         focused = null;
         if (relatedTarget || document.activeElement !== document.body) return;
-        // An element covered by another page is no tab stop, and the focus may return to it later. Any other was
-        // left on purpose: when a call ends, for example, the focus must not return to a search closed before.
+        // An element covered by another page is no tab stop, and the focus may return to it later. Any other
+        // was left on purpose: when a call ends, for example, the focus must not return to a search closed
+        // before.
         const wasLeftOnPurpose = listTabStops(previous.parentElement!).includes(previous);
         if (wasLeftOnPurpose) history = [];
       });

@@ -54,7 +54,9 @@ function RegularImage({
   );
 }
 
-/** Returns whether the device can draw all pixels of the image. The size stated in its message may be wrong. */
+/**
+ * Returns whether the device can draw all pixels of the image. The size stated in its message may be wrong.
+ */
 function useIsFullyDrawable(uri: string | null): boolean {
   const [drawableUri, setDrawableUri] = useState<string | null>(null);
   useEffect(() => {

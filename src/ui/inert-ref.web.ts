@@ -10,7 +10,8 @@ export const inertRef = (isInert: boolean) => (isInert ? setInert : removeInert)
  */
 export const coveredRef = (isCovered: boolean) => (element: unknown) => {
   const style = (element as HTMLElement | null)?.style;
-  style?.setProperty('transition', 'content-visibility 0.3s allow-discrete'); // whatever covers it is still moving in
+  // Whatever covers it is still moving in.
+  style?.setProperty('transition', 'content-visibility 0.3s allow-discrete');
   style?.setProperty('content-visibility', isCovered ? 'hidden' : 'visible');
 };
 

@@ -16,8 +16,8 @@ const workers = Array.from({ length: WORKERS }, () =>
 let lastImageId = 0;
 
 /**
- * Fills the box with an image that `show` animates. Calls `onChange` with true once it is drawn, and with false
- * if that fails.
+ * Fills the box with an image that `show` animates. Calls `onChange` with true once it is drawn, and with
+ * false if that fails.
  */
 export function renderLottie(
   box: HTMLElement,
@@ -58,7 +58,8 @@ export function renderLottie(
   resizeObserver.observe(box);
 
   const update = (changes: object) => {
-    if (isTransferred) callWorker({ picture: imageId, ...changes }).catch(() => {}); // `draw` receives the same error
+    // `draw` receives the same error.
+    if (isTransferred) callWorker({ picture: imageId, ...changes }).catch(() => {});
   };
   return {
     show(next) {

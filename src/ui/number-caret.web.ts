@@ -2,8 +2,8 @@ import type { KeyboardTypeOptions } from 'react-native';
 import { findPhoneCaret, phoneDigits } from '@/model/phone';
 
 /**
- * Call this on every change of a text field: when the typed text is replaced by the formatted number, browsers
- * move the caret to the end.
+ * Call this on every change of a text field: when the typed text is replaced by the formatted number,
+ * browsers move the caret to the end.
  */
 export function keepNumberCaret(keyboardType?: KeyboardTypeOptions) {
   if (keyboardType !== 'phone-pad' && keyboardType !== 'number-pad') return;

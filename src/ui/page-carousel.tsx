@@ -120,8 +120,8 @@ export function useCarousel({ order, activeId, onChoose, width, focused }: Carou
   const hasNext = index >= 0 && index < order.length - 1;
   const hasPrevious = index > 0;
 
-  // Both handlers must refer to `restingOffset` themselves: the library keeps the previous handler unless a value
-  // that the handler refers to directly has changed.
+  // Both handlers must refer to `restingOffset` themselves: the library keeps the previous handler unless a
+  // value that the handler refers to directly has changed.
   const pan = usePanGesture({
     activeOffsetX: [-16, 16],
     failOffsetY: [-28, 28],

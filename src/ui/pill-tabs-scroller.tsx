@@ -23,7 +23,9 @@ export const ScrollToTabContext = createContext<((box: { x: number; width: numbe
 interface PillTabsScrollerProps extends ScrollViewProps {
   /** Scrolls the active tab into the middle. */
   centred?: boolean;
-  /** Extends to the edges of the page, beyond its cards. Not with a mouse: the arrows align with the cards. */
+  /**
+   * Extends to the edges of the page, beyond its cards. Not with a mouse: the arrows align with the cards.
+   */
   fullBleed?: boolean;
 }
 

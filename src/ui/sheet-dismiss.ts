@@ -26,9 +26,9 @@ interface SheetOptions {
 }
 
 /**
- * Animates a bottom sheet: it slides in, follows a drag downwards, and closes when dragged far or fast enough,
- * or when the user goes back. Spread `panHandlers` onto the grab handle or header only, so that lists inside the
- * sheet can still scroll. The two styles are for Reanimated's `Animated.View`.
+ * Animates a bottom sheet: it slides in, follows a drag downwards, and closes when dragged far or fast
+ * enough, or when the user goes back. Spread `panHandlers` onto the grab handle or header only, so that lists
+ * inside the sheet can still scroll. The two styles are for Reanimated's `Animated.View`.
  */
 export function useSheetDismiss(visible: boolean, onClosed: () => void, options: SheetOptions = {}) {
   const { height } = useWindowDimensions();

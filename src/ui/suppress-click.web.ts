@@ -65,9 +65,9 @@ let firstClick = { pressed: null as Element | null, purpose: '', x: 0, y: 0 };
 const getPurpose = (pressed: Element) => pressed.ariaLabel?.replace(/\d+/g, '') ?? '';
 
 /**
- * A double click is meant for the button that its first click has pressed. If another button has appeared there,
- * or this one has changed its purpose, the second click is ignored. Only "back" may be clicked through two
- * screens.
+ * A double click is meant for the button that its first click has pressed. If another button has appeared
+ * there, or this one has changed its purpose, the second click is ignored. Only "back" may be clicked through
+ * two screens.
  */
 window.addEventListener(
   'click',

@@ -4,7 +4,9 @@ import { type StyleProp, StyleSheet, Text, type TextStyle } from 'react-native';
 export interface TruncatedText {
   /** The first lines of a longer text. Null for a short one, and until it has been measured. */
   truncated: string | null;
-  /** Renders an invisible copy of the text, which is measured. It needs the position and style of the text. */
+  /**
+   * Renders an invisible copy of the text, which is measured. It needs the position and style of the text.
+   */
   renderHiddenCopy(style: StyleProp<TextStyle>): ReactNode;
 }
 

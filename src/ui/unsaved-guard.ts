@@ -24,19 +24,21 @@ export function useUnsavedGuard(active: boolean, confirmLeave: (leave: () => voi
 }
 
 /**
- * Asks for confirmation before a whole screen with unsaved work closes, for whatever reason. Call the returned
- * function after saving, so that the screen can close. It closes without a question when the session ends, and
- * when the hidden chats are hidden again while one of them is open below it: otherwise anyone holding the
- * device could keep reading that chat.
+ * Asks for confirmation before a whole screen with unsaved work closes, for whatever reason. Call the
+ * returned function after saving, so that the screen can close. It closes without a question when the session
+ * ends, and when the hidden chats are hidden again while one of them is open below it: otherwise anyone
+ * holding the device could keep reading that chat.
  */
 export function useUnsavedScreenGuard(active: boolean): () => void {
   const alertKey = useRef('');
   useEffect(() => {
     if (!active) return;
-    const removeUnsavedWork = addUnsavedWork(); // otherwise a chat below this screen suppresses the browser's prompt
+    // Otherwise a chat below this screen suppresses the browser's prompt.
+    const removeUnsavedWork = addUnsavedWork();
     return () => {
       removeUnsavedWork();
-      useAppAlertStore.getState().withdraw(alertKey.current); // it may have been saved while the question was open
+      // It may have been saved while the question was open.
+      useAppAlertStore.getState().withdraw(alertKey.current);
     };
   }, [active]);
   const navigation = useNavigation();

@@ -80,8 +80,8 @@ export function useIsEmbeddedPage(): boolean {
 }
 
 /**
- * For routes that a wide window shows in its right pane: calls `openInPane` there, and returns true. The route
- * itself then renders nothing.
+ * For routes that a wide window shows in its right pane: calls `openInPane` there, and returns true. The
+ * route itself then renders nothing.
  */
 export function usePaneRedirect(openInPane: () => void): boolean {
   const isWide = useWideLayout();

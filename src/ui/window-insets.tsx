@@ -5,8 +5,8 @@ import { type EdgeInsets, SafeAreaInsetsContext, useSafeAreaInsets } from 'react
 const WindowInsetsContext = createContext<EdgeInsets | null>(null);
 
 /**
- * Adds a bar across the top of the window to the safe area of the screens inside, and of the modal windows that
- * they open.
+ * Adds a bar across the top of the window to the safe area of the screens inside, and of the modal windows
+ * that they open.
  */
 export function TopBarInset({ height, children }: { height: number; children: ReactNode }) {
   const insets = useSafeAreaInsets();

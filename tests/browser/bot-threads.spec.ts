@@ -34,7 +34,8 @@ test.describe('in a wide window', () => {
     await tab(page, 'Дача летом').click();
     await expect(timeline(page)).not.toContainText('Лыжи зимой');
     await write(page, 'Купить гвозди');
-    await expect(timeline(page).getByText('Купить гвозди')).toHaveCount(2); // the bot replies in the same thread
+    // The bot replies in the same thread.
+    await expect(timeline(page).getByText('Купить гвозди')).toHaveCount(2);
 
     await page.getByRole('button', { name: 'Показывать темы слева' }).click();
     await page.reload();

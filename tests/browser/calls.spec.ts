@@ -71,7 +71,8 @@ test('two users talk, see each other and keep chatting; the call appears in the 
   await marina.setViewportSize({ width: 180, height: 400 }); // as if the browser were zoomed in
   for (const label of ['Выкл. звук', 'Вкл. звук']) {
     const { width } = (await button(marina, label).boundingBox())!;
-    await button(marina, label).click({ position: { x: width - 2, y: 20 } }); // does not hit the end button next to it
+    // Does not hit the end button next to it.
+    await button(marina, label).click({ position: { x: width - 2, y: 20 } });
   }
   await marina.setViewportSize(viewport);
 

@@ -45,7 +45,8 @@ function mockUnplugging() {
       const unplugTrack = (event: Event) => {
         event.preventDefault();
         track.stop();
-        track.dispatchEvent(new Event('ended')); // browsers fire this only if the page did not stop the track itself
+        // Browsers fire this only if the page did not stop the track itself.
+        track.dispatchEvent(new Event('ended'));
       };
       addEventListener('unplugged', unplugTrack, { once: true });
     }

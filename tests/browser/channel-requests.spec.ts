@@ -28,7 +28,8 @@ test("a signed-out user can open a channel's invite link, sign in, request to jo
   const link = await owner.getByText(/group-invite\?token=/).textContent();
   await owner.context().grantPermissions(['clipboard-write']);
   await owner.getByRole('button', { name: 'Поделиться' }).click();
-  await expect(owner.getByText('Ссылка скопирована')).toBeVisible(); // copied, because this browser has no share sheet
+  // Copied, because this browser has no share sheet.
+  await expect(owner.getByText('Ссылка скопирована')).toBeVisible();
   const joinRequests = owner.getByRole('switch', { name: 'Заявки на вступление' });
   await joinRequests.click();
   await expect(joinRequests).toBeChecked();

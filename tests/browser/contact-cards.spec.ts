@@ -34,5 +34,6 @@ test('a contact is sent as a card, from which it can be saved or messaged', asyn
   await expect(marina.getByRole('heading', { name: 'Антон Скамейкин' })).toBeVisible();
   await expect(marina.getByText('Здесь пока тихо…')).toBeVisible();
   await marina.getByRole('button', { name: 'Эмодзи, GIF и стикеры' }).last().click();
-  await marina.getByRole('button', { name: 'Отправить приветствие' }).click({ trial: true }); // nothing covers it
+  // Nothing covers it.
+  await marina.getByRole('button', { name: 'Отправить приветствие' }).click({ trial: true });
 });

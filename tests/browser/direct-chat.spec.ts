@@ -97,7 +97,8 @@ test('a hidden page shows notifications for new messages', async ({ browser }) =
     };
     Object.assign(window, { Notification: NotificationMock, shownNotifications });
   });
-  const reconnected = marina.waitForEvent('websocket'); // a hidden page reconnects in the background after a few seconds
+  // A hidden page reconnects in the background after a few seconds.
+  const reconnected = marina.waitForEvent('websocket');
   await setVisibility(marina, 'hidden');
   await reconnected;
   await send(igor, 'Ты где?');

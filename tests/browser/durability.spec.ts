@@ -150,8 +150,8 @@ test('the app opens next to a tab of an older version, and takes over the databa
   await context.route('**/messages', (route) => route.abort());
   await send(tab, 'Между двумя версиями');
   await expect(findMessage(tab, 'Между двумя версиями')).toBeVisible();
-  // At first the tab assumes that a closing page still has the files, and retries. It waits for this lock once
-  // it has noticed the older version.
+  // At first the tab assumes that a closing page still has the files, and retries. It waits for this lock
+  // once it has noticed the older version.
   const isWaiting = () =>
     tab.evaluate(async () => {
       const { pending = [] } = await navigator.locks.query();

@@ -38,7 +38,8 @@ test('a post whose upload was interrupted waits above the feed, and is sent once
   await field(writer).fill('План на субботу');
   await attach(writer, 'Файл', [{ name: 'план.txt', mimeType: 'text/plain', buffer: Buffer.from('Лес') }]);
   await expect(writer.getByText('план.txt')).toBeVisible();
-  await sendButton(writer).dblclick({ delay: 80 }); // the second click hits neither the post nor the tabs below
+  // The second click hits neither the post nor the tabs below.
+  await sendButton(writer).dblclick({ delay: 80 });
   await expect(writer.getByText(/Ждёт отправки/)).toBeVisible();
   await writer.reload();
   await expect(writer.getByText(/Ждёт отправки/)).toBeVisible();

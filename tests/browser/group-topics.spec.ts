@@ -438,7 +438,8 @@ test('the player of a song covers neither topics nor search results', async ({ b
   await sendSong(baseURL, igor.username, marina.userId, { name: 'Тишина.wav', seconds: 60 });
   const page = await openWindow(browser, { hasTouch: true, viewport: { width: 390, height: 844 } });
   await signIn(page, marina.email, marina.password);
-  await page.getByRole('button', { name: /^Игорь Соколов/ }).tap(); // the row of the group contains his name, too
+  // The row of the group contains his name, too.
+  await page.getByRole('button', { name: /^Игорь Соколов/ }).tap();
   // Right after a chat was opened, another tap is ignored as accidental.
   await expect(async () => {
     await page.getByRole('button', { name: 'Слушать: Тишина' }).tap({ timeout: 1000 });

@@ -62,7 +62,8 @@ for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
     const { igor, marina } = await createFriends(baseURL);
     const page = await openWindow(browser, options);
     await page.addInitScript(countFrames);
-    await page.route(/suggested-bots|open-groups/, holdRequest); // placeholders pulse until the suggestions have loaded
+    // Placeholders pulse until the suggestions have loaded.
+    await page.route(/suggested-bots|open-groups/, holdRequest);
     await page.route('**/messages', (route) =>
       route.request().method() === 'POST' ? holdRequest() : route.continue(),
     );
@@ -120,7 +121,8 @@ test('a chat is not painted while another one covers it, and is visible again af
   const page = await openWindow(browser);
   await signIn(page, marina.email, marina.password);
   await chatRow(page, 'Группа').click();
-  const message = page.getByText('Кто берёт палатку?', { exact: true }).last(); // the list may contain it, too
+  // The list may contain it, too.
+  const message = page.getByText('Кто берёт палатку?', { exact: true }).last();
   await waitUntilStable(() => message.boundingBox()); // the chat has finished sliding in
   await page.waitForTimeout(800); // an earlier click would count as the second half of a double click
   const isPainted = () => message.evaluate((element) => element.checkVisibility());

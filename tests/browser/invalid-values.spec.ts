@@ -171,9 +171,11 @@ test('no malformed or oversized message can blank or block a chat', async ({ bro
   const measureMessage = async (text: string, kind: string) => {
     const cpuTime = await measureCpuTime(page, async () => {
       await sendMessagesAs(baseURL, marina.username, igor.username, [text, `После ${kind}`]);
-      await expect(timeline.getByText(`После ${kind}`)).toBeInViewport({ timeout: 60_000 }); // the database may be busy
+      // The database may be busy.
+      await expect(timeline.getByText(`После ${kind}`)).toBeInViewport({ timeout: 60_000 });
     });
-    // While they are unread, the list would scroll back to these messages once newer ones push them out of view.
+    // While they are unread, the list would scroll back to these messages once newer ones push them out of
+    // view.
     await expect.poll(() => countUnread(baseURL, igor.username, chat)).toBe(0);
     return cpuTime;
   };

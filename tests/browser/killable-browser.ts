@@ -6,8 +6,8 @@ import { type Browser, chromium } from '@playwright/test';
 import { test } from './test.ts';
 
 /**
- * Creates a browser that can be killed like any process, and restarts with what is on its disk. Playwright's own
- * browsers clean up when they close.
+ * Creates a browser that can be killed like any process, and restarts with what is on its disk. Playwright's
+ * own browsers clean up when they close.
  */
 export async function createKillableBrowser() {
   const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-browser-'));

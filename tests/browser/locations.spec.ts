@@ -19,7 +19,8 @@ test('a location picked on the map arrives with its map image, and opens', async
   await openPicker(igor);
   await expect(igor.getByText('Точность 12 м')).toBeVisible();
   const pickedRow = igor.getByRole('button', { name: 'Отправить выбранную геопозицию' });
-  await igor.getByRole('button', { name: 'Моё местоположение' }).hover(); // waits until the map has loaded and stopped moving
+  // Waits until the map has loaded and stopped moving.
+  await igor.getByRole('button', { name: 'Моё местоположение' }).hover();
   await expect(pickedRow).toBeHidden(); // the marker is still at the device's location
 
   const map = (await igor.locator('iframe').boundingBox())!;
@@ -52,5 +53,6 @@ test('a user who does not share their location can still pick one on the map', a
   await igor.getByRole('button', { name: 'ОК', exact: true }).click();
   await expect(igor.getByText('Местоположение неизвестно')).toBeVisible();
   await igor.getByRole('button', { name: 'Отправить выбранную геопозицию' }).click();
-  await expect(findLocationCard(marina)).toContainText('55.75'); // the latitude of Moscow, where the map starts
+  // The latitude of Moscow, where the map starts.
+  await expect(findLocationCard(marina)).toContainText('55.75');
 });

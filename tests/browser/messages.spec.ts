@@ -43,7 +43,8 @@ test('a reaction picked from the full list also plays its burst once for the oth
   await message(marina, 'Мы едем!').tap();
   await marina.getByRole('button', { name: 'Все реакции' }).tap();
   await marina.getByLabel('Поиск реакций').fill('огонь');
-  await expect(marina.getByRole('button', { name: 'Реакция 🔥', exact: true })).toHaveCount(2); // one is in the quick row
+  // One is in the quick row.
+  await expect(marina.getByRole('button', { name: 'Реакция 🔥', exact: true })).toHaveCount(2);
   await marina.getByLabel('Поиск реакций').fill('праздник');
   await marina.getByRole('button', { name: 'Реакция 🎉', exact: true }).tap();
   const burstStars = timeline(igor).getByText('✳');
@@ -59,7 +60,8 @@ test('a reaction picked from the full list also plays its burst once for the oth
 test('selected words can be quoted', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await sendAndWait(igor, 'Берём палатку и котелок');
-  await expect(timeline(igor).getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible(); // from now on the row stays the same
+  // From now on the row stays the same.
+  await expect(timeline(igor).getByLabel(/^(Отправлено|Прочитано)$/)).toBeVisible();
   await message(igor, 'Берём палатку и котелок').hover(); // a new message first slides into place
   const textBox = await message(igor, 'Берём палатку и котелок').boundingBox();
   await igor.mouse.move(textBox!.x, textBox!.y + 10);

@@ -136,7 +136,8 @@ test('the button that opened a mini app restores it, and opening another one of 
   await expect(note).toHaveValue('не сохранено');
   await minimize();
   await launchButtons.last().click();
-  await closePrompt.getByRole('button', { name: 'Закрыть' }).click(); // the mini app has a button with this name, too
+  // The mini app has a button with this name, too.
+  await closePrompt.getByRole('button', { name: 'Закрыть' }).click();
   await expect(note).toHaveValue('');
   await expect(page.locator('iframe')).toHaveCount(1);
 });

@@ -131,7 +131,8 @@ test('a mini app shows one prompt at a time, and only while it is visible', asyn
     ...Array.from({ length: 5 }, (): [string, object] => ['web_app_request_users', { req_id: '1' }]),
   );
   await expect(cancelledRequest).toHaveCount(4);
-  await expect(page.getByRole('heading', { name: 'Выбрать пользователей' })).toBeVisible(); // appears a moment later
+  // Appears a moment later.
+  await expect(page.getByRole('heading', { name: 'Выбрать пользователей' })).toBeVisible();
   await page.getByRole('button', { name: 'Закрыть' }).last().click();
   await expect(cancelledRequest).toHaveCount(5);
 

@@ -24,7 +24,8 @@ test('an offline search reports an error instead of no results, and shows the re
     // Two letters are too short to search for users: only the request for open groups fails.
     for (const text of ['щщ', stranger.displayName, `@${stranger.username}`]) {
       await searchField.fill(text);
-      await expect(page.getByText(SEARCH_FAILED).first()).toBeInViewport(); // the next tab also contains it, out of view
+      // The next tab also contains it, out of view.
+      await expect(page.getByText(SEARCH_FAILED).first()).toBeInViewport();
       await expect(page.getByText('Ваш поиск не дал результатов')).toHaveCount(0);
     }
     await page.context().setOffline(false);

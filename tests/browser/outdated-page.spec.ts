@@ -25,7 +25,8 @@ async function mockReleases(page: Page) {
     const hasCurrentName = pathname.includes(versionSuffix) || pathname.includes('worker-');
     if (isScript && !hasCurrentName) return route.fulfill({ status: 404 });
     const response = await route.fetch({ url: route.request().url().replace(SCRIPT, '-$1') });
-    const text = (await response.text()).replace(/<meta http-equiv.*?>/, ''); // it only allows the original scripts
+    // It only allows the original scripts.
+    const text = (await response.text()).replace(/<meta http-equiv.*?>/, '');
     await route.fulfill({ headers: response.headers(), body: text.replace(SCRIPT, `${versionSuffix}$1`) });
   });
   return () => {
@@ -92,7 +93,8 @@ test('an outdated page offers a reload each time the user opens a screen it cann
   const { igor } = await createFriends(baseURL);
   const page = await openWindow(browser, WIDE);
   const release = await mockReleases(page);
-  const appStarted = page.waitForResponse(/call-engine/); // the last script that loads automatically on startup
+  // The last script that loads automatically on startup.
+  const appStarted = page.waitForResponse(/call-engine/);
   await signIn(page, igor.email, igor.password);
   await appStarted;
   // The page has already reloaded for this version, without effect.

@@ -73,7 +73,8 @@ test('a parent registers a child, who can write to a stranger only while the par
 
   await marina.goto('/profile/parental');
   await marina.getByRole('button', { name: /Лиза/ }).click();
-  await marina.setViewportSize({ width: 280, height: 640 }); // as little space as large text leaves on a phone
+  // As little space as large text leaves on a phone.
+  await marina.setViewportSize({ width: 280, height: 640 });
   const title = marina.getByText('Кто может писать', { exact: true });
   expect((await title.boundingBox())!.height).toBeLessThan(45); // two lines
   await marina.getByRole('button', { name: 'Отозвать' }).click();

@@ -96,7 +96,8 @@ test('a photo is filtered, rotated and drawn on, then edited again by the recipi
   await expect(recordingTimer(viewer)).toBeVisible();
   await viewer.getByRole('button', { name: 'Редактировать' }).click();
   await button(igor, 'Закрыть редактор').click();
-  await viewer.getByRole('button', { name: 'Продолжить запись' }).click(); // the recording pauses while the editor covers it
+  // The recording pauses while the editor covers it.
+  await viewer.getByRole('button', { name: 'Продолжить запись' }).click();
   await viewer.getByRole('button', { name: 'Отправить голосовой ответ' }).click();
   await expect(marina.getByRole('log').getByText(/^0:0[1-9]$/)).toBeVisible();
 

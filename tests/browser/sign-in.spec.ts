@@ -196,7 +196,8 @@ test('signing out also signs out other tabs, without asking about their unfinish
 test('the page runs no injected scripts, whichever server delivers it', async ({ page }) => {
   await page.route('**/login', async (route) => {
     const response = await route.fetch();
-    await route.fulfill({ contentType: 'text/html', body: await response.text() }); // without our server's headers
+    // Without our server's headers.
+    await route.fulfill({ contentType: 'text/html', body: await response.text() });
   });
   await page.goto('/login');
   await expect(page.getByPlaceholder('Пароль')).toBeVisible();

@@ -172,7 +172,8 @@ test('a chat opens at its first new message even if the chat list has missed it,
   await expect(firstUnread).toBeInViewport();
   await readStableView(page);
   await expect(timeline(page).getByText('Сообщение 90', { exact: true })).not.toBeInViewport();
-  await expect(downButton(page)).toHaveAccessibleName(/новых: [45]\d/); // messages that were seen count as read
+  // Messages that were seen count as read.
+  await expect(downButton(page)).toHaveAccessibleName(/новых: [45]\d/);
   dropsEvents = false;
   await page.goto('/chats');
   await expect(chat).toContainText(/[45]\d$/);

@@ -15,9 +15,9 @@ interface ClientResponse {
 const START_ID = 0;
 
 /**
- * The app without its screens, in a process with its own database and session, so that a test can use several.
- * The caller provides the app's bundle (build-client.ts). A client started with the folder of a killed one
- * uses the same database.
+ * The app without its screens, in a process with its own database and session, so that a test can use
+ * several. The caller provides the app's bundle (build-client.ts). A client started with the folder of a
+ * killed one uses the same database.
  */
 export class AppClient {
   readonly folder: string;

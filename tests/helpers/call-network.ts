@@ -61,7 +61,9 @@ export class CallNetwork {
     return socket;
   }
 
-  /** Opens a socket that forwards packets to a browser's port, so that they seem to come from this network. */
+  /**
+   * Opens a socket that forwards packets to a browser's port, so that they seem to come from this network.
+   */
   async #openRelaySocket(port: number) {
     const socket = createSocket('udp4').unref();
     await new Promise<void>((done) => socket.bind(0, HOST, done));

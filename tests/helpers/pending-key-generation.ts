@@ -1,6 +1,6 @@
 /**
- * Node aborts the whole run if the thread of a test file exits while it generates a key. So each file waits for
- * its keys, and generates no more once its tests are done.
+ * Node aborts the whole run if the thread of a test file exits while it generates a key. So each file waits
+ * for its keys, and generates no more once its tests are done.
  */
 import { afterAll } from 'vitest';
 

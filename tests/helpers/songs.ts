@@ -21,7 +21,9 @@ function createWavHeader(length: number) {
   return header;
 }
 
-/** Returns the size of a silent WAV file and a function that reads a part of it, so it can be of any length. */
+/**
+ * Returns the size of a silent WAV file and a function that reads a part of it, so it can be of any length.
+ */
 function createSilence(seconds: number) {
   const header = createWavHeader(seconds * BYTES_PER_SECOND);
   const read = (start: number, length: number) => {

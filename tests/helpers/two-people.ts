@@ -59,7 +59,9 @@ export const openWithoutReading = (client: TestClient, context: ConversationCont
     await messages().openConversation(chat);
   }, context);
 
-/** Returns the text of the first unread message, at which the chat has opened. Null if it opened at its end. */
+/**
+ * Returns the text of the first unread message, at which the chat has opened. Null if it opened at its end.
+ */
 export const readFirstUnreadText = (client: TestClient, { conversationId }: ConversationContext) =>
   client.run(({ messages, waitUntil }, id) => {
     const timeline = () => messages().byConversation[id]!;

@@ -88,7 +88,8 @@ async function storeAndRenderChat(chat: ConversationDetail) {
 }
 
 async function storeAndRenderMessage(envelope: MessageEnvelope) {
-  await deleteMessagesForConversation(envelope.conversationId); // the same message cannot be stored under two IDs
+  // The same message cannot be stored under two IDs.
+  await deleteMessagesForConversation(envelope.conversationId);
   await upsertMessages([messageRecordFromEnvelope(envelope)]);
   await replaceReactionsForMessage(envelope.id, envelope.reactions ?? []);
   const record = (await getMessageById(envelope.id))!;

@@ -32,8 +32,8 @@ test('a long text is written once, not again with every later change', async () 
   }
   await openChat(anna.client, withBoris);
   await anna.client.run(({ list }) => list().syncFromServer({ full: true }));
-  // The snapshot for the next opening is written last. Writes run in order: once another one has finished, the
-  // log contains the snapshot, too.
+  // The snapshot for the next opening is written last. Writes run in order: once another one has finished,
+  // the log contains the snapshot, too.
   await anna.client.run(
     async ({ getChatOpenSnapshotKey, list, saveFeedCache, waitUntil }, { conversationId }) => {
       await waitUntil(() => {

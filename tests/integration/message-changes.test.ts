@@ -459,7 +459,8 @@ test('changes to a message that is still being processed are applied after it, i
 
 test('auto-delete that includes old messages applies to all of them', async () => {
   const { anna, boris, withBoris, withAnna } = people;
-  await sendAll(anna.client, withBoris, createNumberedTexts('временное', 15)); // more than the chat list includes
+  // More than the chat list includes.
+  await sendAll(anna.client, withBoris, createNumberedTexts('временное', 15));
   await boris.client.waitForText(withAnna, 'временное 15');
   await anna.client.run(({ list }, id) => list().setAutoDelete(id, 86_400, true), getChatId());
   const listMessagesWithoutExpiry = () =>

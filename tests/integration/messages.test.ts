@@ -139,7 +139,8 @@ test('messages that two users write offline appear once for each of them when th
     [anna.client, withBoris],
     [boris.client, withAnna],
   ] as const) {
-    // If many messages arrive before a client has caught up, the newest ones wait until its screen loads them.
+    // If many messages arrive before a client has caught up, the newest ones wait until its screen loads
+    // them.
     const loadNewestTexts = async () => {
       await client.run(({ messages }, context) => messages().loadNewerHistory(context), chat);
       return (await readShownTexts(client, chat)).slice(-50).sort();

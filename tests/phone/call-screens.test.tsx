@@ -33,7 +33,8 @@ const emitAppState = (state: AppStateStatus) =>
 const TopInset = ({ of }: { of: string }) => <Text>{`${of} at ${useSafeAreaInsets().top}`}</Text>;
 
 beforeAll(async () => {
-  addAppStateListener.mockClear(); // leaves out the listeners of other modules, which would otherwise be called
+  // Leaves out the listeners of other modules, which would otherwise be called.
+  addAppStateListener.mockClear();
   await render(
     <GestureHandlerRootView>
       <SafeAreaProvider initialMetrics={WINDOW_METRICS}>

@@ -8,8 +8,8 @@ import { RichTextInput } from '@/features/chat/composer/rich-text-input';
 const mockField = { text: '', caret: 0, reportedCaret: 0 };
 
 /**
- * Behaves like Android's text field: it places the caret before it applies the text of the same update, and then
- * keeps the caret's distance from the end.
+ * Behaves like Android's text field: it places the caret before it applies the text of the same update, and
+ * then keeps the caret's distance from the end.
  */
 function MockInput({ children, selection, onSelectionChange }: TextInputProps) {
   const { useLayoutEffect } = require('react') as typeof import('react');

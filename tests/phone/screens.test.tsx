@@ -5,7 +5,10 @@ import { router } from 'expo-router';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { screen, signIn, startApp, stopApp } from './app';
 
-/** Long enough for a screen to query the database and send its requests. Their responses are awaited separately. */
+/**
+ * Long enough for a screen to query the database and send its requests. Their responses are awaited
+ * separately.
+ */
 const RENDER_MS = 300;
 const { mock: fetchMock } = jest.spyOn(globalThis, 'fetch');
 const waitForResponses = async () => {

@@ -38,5 +38,6 @@ test('a message can be forwarded from its menu', async () => {
   await user.press((await screen.findAllByText('Избранное')).at(-1)!);
   await user.press(screen.getByLabelText('Отправить'));
   await screen.findByText('Сообщение переслано');
-  await waitFor(() => expect(findSentMessages('Приходи вечером на чай?')).toHaveLength(2)); // with the original
+  // With the original.
+  await waitFor(() => expect(findSentMessages('Приходи вечером на чай?')).toHaveLength(2));
 });

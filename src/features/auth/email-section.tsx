@@ -155,7 +155,8 @@ function useEmailChange(email: string) {
       setCodeAddress(trimmedAddress);
       saveAddress(trimmedAddress);
       writePersistedState(LAST_ADDRESS_KEY, trimmedAddress);
-      if (latestAddress.current !== trimmedAddress) return; // the code went to an address that is no longer shown
+      // The code went to an address that is no longer shown.
+      if (latestAddress.current !== trimmedAddress) return;
       toast('Код отправлен на новый email. Если письма нет во входящих — загляните в «Спам».');
     } catch (failure) {
       const waitSeconds = getEmailCooldownSeconds(failure);

@@ -39,7 +39,8 @@ test('editing a number right after it was confirmed does not reopen the call dia
   });
   show(createElement(Page));
   expect(pageText()).toContain('Ждём ваш звонок');
-  expect(pageText()).toContain('8 800 000-00-00'); // plain hyphens: the number may be copied and sent to others
+  // Plain hyphens: the number may be copied and sent to others.
+  expect(pageText()).toContain('8 800 000-00-00');
   const buttons = [...document.querySelectorAll<HTMLElement>('[role="button"]')];
   await act(async () => buttons.find(({ textContent }) => textContent?.includes('Я позвонил'))!.click());
   expect(pageText()).toContain('Номер подтверждён');

@@ -18,7 +18,8 @@ export function useCountdown(): [secondsLeft: number, start: (seconds: number) =
   }, [startedAt, ms]);
 
   const start = (seconds: number) => {
-    const startTime = Date.now(); // read once: a second reading could leave a cleared countdown at 1 s forever
+    // Read once: a second reading could leave a cleared countdown at 1 s forever.
+    const startTime = Date.now();
     setNow(startTime);
     setCountdown({ startedAt: startTime, ms: seconds * 1000 });
   };

@@ -21,8 +21,8 @@ export const writePersistedState = (name: string, value: unknown): void =>
 
 /**
  * Keeps state across a reload or an app restart: a phone may kill the app while the user reads their mail or
- * makes a call. The state is cleared when the screen closes, and after an hour, since the server forgets codes,
- * calls and confirmations.
+ * makes a call. The state is cleared when the screen closes, and after an hour, since the server forgets
+ * codes, calls and confirmations.
  */
 export function usePersistedState<Value>(
   name: string,

@@ -12,8 +12,8 @@ const MIN_PHONE_QUERY_LENGTH = 3;
 const getName = (contact: Contact) => resolveContactName(contact, contact.displayAlias);
 
 /**
- * Returns the contacts that match the search, sorted by name. For a bot, omits those without a phone number or
- * with an unverified one.
+ * Returns the contacts that match the search, sorted by name. For a bot, omits those without a phone number
+ * or with an unverified one.
  */
 export function listPickableContacts(
   contacts: Contact[],

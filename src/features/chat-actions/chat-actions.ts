@@ -113,7 +113,8 @@ export function confirmDeleteDirect(chat: DirectChat, onDeleted?: () => void) {
         style: 'destructive',
         onPress: (_value, checked) => {
           if (checked && chat.participantIsBot && chat.participantId) {
-            void blockUser({ id: chat.participantId, isBot: true }, name); // the chat is deleted even if this fails
+            // The chat is deleted even if this fails.
+            void blockUser({ id: chat.participantId, isBot: true }, name);
           }
           const deleteHistory =
             checked && !chat.participantIsBot ? deleteConversationForAll : clearConversationHistory;

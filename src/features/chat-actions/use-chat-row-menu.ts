@@ -31,7 +31,8 @@ export function useChatRowMenu() {
       if (!target || busyTarget === target) return;
       setBusyTarget(target);
       await alertOnFailure(action(target.chat));
-      setTarget((current) => (current === target ? null : current)); // another menu may have been opened meanwhile
+      // Another menu may have been opened meanwhile.
+      setTarget((current) => (current === target ? null : current));
     },
     closeThenRun: (action: (chat: Chat) => void) => {
       setTarget(null);

@@ -58,8 +58,8 @@ const rowHeight = () =>
   Math.ceil((NAME_LINE_HEIGHT + PREVIEW_LINES * PREVIEW_LINE_HEIGHT) * PixelRatio.getFontScale());
 
 /**
- * Creates the `getItemLayout` of a chat list whose first row is `top` pixels down. Without it the list estimates
- * the positions of moved rows, and may render all of them.
+ * Creates the `getItemLayout` of a chat list whose first row is `top` pixels down. Without it the list
+ * estimates the positions of moved rows, and may render all of them.
  */
 export const createGetItemLayout = (top: number) => {
   const length = rowHeight() + SEPARATOR_HEIGHT;

@@ -41,8 +41,8 @@ export function useSpaceCarousel(focused: boolean, header: ScrollAwayHeader) {
     if (focused) resnap();
   }, [focused]);
 
-  // Moves the search row to match the scroll offset of the new space's list. The previous list's offset is saved
-  // in the layout phase, because a list that unmounts with this change reports 0 afterwards.
+  // Moves the search row to match the scroll offset of the new space's list. The previous list's offset is
+  // saved in the layout phase, because a list that unmounts with this change reports 0 afterwards.
   const { reset, getOffset } = header;
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs once per change of space
   useLayoutEffect(() => {

@@ -41,8 +41,8 @@ export function AddMemberScreen() {
 }
 
 /**
- * Returns suggestions (members of the space and contacts, or the user's bots) and users from the directory. In
- * a space, the directory is searched for bots only.
+ * Returns suggestions (members of the space and contacts, or the user's bots) and users from the directory.
+ * In a space, the directory is searched for bots only.
  */
 function useCandidates({ group, spaceMembers, isAddingBots, addedIds }: Adding, query: string) {
   const contacts = useContactsStore((state) => state.contacts);

@@ -5,8 +5,8 @@ import { usePaneRedirect, useWidePaneStore } from '@/ui/wide-layout';
 import { JoinGroupView } from './joining/join-group-view';
 
 /**
- * Preview of an open group or channel before joining. Everything it shows comes from the URL, which behind the
- * decoy PIN can only be left over from the real account.
+ * Preview of an open group or channel before joining. Everything it shows comes from the URL, which behind
+ * the decoy PIN can only be left over from the real account.
  */
 export const JoinGroupScreen = () => (isDecoyMode() ? <Redirect href="/chats" /> : <JoinGroup />);
 

@@ -31,7 +31,8 @@ export function CircularProgress({
   return (
     <Pressable
       accessibilityRole={onPress ? 'button' : 'progressbar'}
-      accessibilityLabel={onPress ? `${label}, ${percent}%` : undefined} // screen readers do not read the value of a button
+      // Screen readers do not read the value of a button.
+      accessibilityLabel={onPress ? `${label}, ${percent}%` : undefined}
       aria-valuemin={0}
       aria-valuemax={100}
       aria-valuenow={onPress ? undefined : percent}

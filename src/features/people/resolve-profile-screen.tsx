@@ -80,7 +80,8 @@ function useOpenDestination(destination: Exclude<Destination, 'closed'>, startPa
       goToTab('chats');
       if (startParam !== undefined) {
         const botAvatarUri = avatarUrl ?? avatar;
-        openMiniApp({ botUserId: userId, source: 'link', startParam, botAvatarUri }).catch(() => {}); // the chat opens anyway
+        // The chat opens anyway.
+        openMiniApp({ botUserId: userId, source: 'link', startParam, botAvatarUri }).catch(() => {});
       }
       const opening = openOrDraftDirectChat(userId);
       const hasStayed = createNavigationCheck(); // after the call above, which counts as navigation

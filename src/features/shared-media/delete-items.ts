@@ -30,8 +30,8 @@ interface Deletion {
 let isPlanning = false;
 
 /**
- * Deletes the selected entries after a confirmation. Links are deleted together with their message, and so are
- * other users' files, because only whole messages can be hidden.
+ * Deletes the selected entries after a confirmation. Links are deleted together with their message, and so
+ * are other users' files, because only whole messages can be hidden.
  */
 export async function deleteSharedItems(entries: SharedMediaEntry[]): Promise<void> {
   if (isPlanning) return;

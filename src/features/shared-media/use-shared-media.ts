@@ -24,7 +24,9 @@ export interface SharedMediaState {
   /** Newest first. */
   byTab: Entries;
   hasMore: boolean;
-  /** Loading has failed, usually because the device went offline. Continues once back online, or on request. */
+  /**
+   * Loading has failed, usually because the device went offline. Continues once back online, or on request.
+   */
   hasFailed: boolean;
   loading: boolean;
   /** Loads another page of a tab. */
@@ -60,7 +62,9 @@ function createHistoryReader(
   type EntriesByTab = Record<SharedMediaTab, FoundEntry[]>;
   const createEmpty = (): EntriesByTab => ({ media: [], files: [], links: [], music: [], voice: [] });
   let foundEntries = createEmpty();
-  /** After a failure, reading starts again. These are the entries found before that it has not reached yet. */
+  /**
+   * After a failure, reading starts again. These are the entries found before that it has not reached yet.
+   */
   let previousEntries = createEmpty();
   /** Ids of messages, and keys of single entries. */
   const removedIds = new Set<string>();

@@ -23,7 +23,8 @@ function save() {
   setTimeout(async () => {
     isSaveScheduled = false;
     await loading;
-    await writeText(PATH, JSON.stringify(Object.fromEntries(openedAt))).catch(() => {}); // the next change retries
+    // The next change retries.
+    await writeText(PATH, JSON.stringify(Object.fromEntries(openedAt))).catch(() => {});
   }, SAVE_DELAY_MS);
 }
 

@@ -163,7 +163,8 @@ async function fetchRecords(
     const { length } = getRecordByteRange(index, plainSize);
     const bytes = previous.then(async () => {
       record.isNext = true;
-      if (!fetched.has(index)) fetched.set(index, record); // the fetch that replaced it was dropped after a seek back
+      // The fetch that replaced it was dropped after a seek back.
+      if (!fetched.has(index)) fetched.set(index, record);
       return (await body).take(length);
     });
     const decrypted = bytes.then((encrypted) => decryptRecord(encrypted, key, index));
@@ -177,7 +178,8 @@ async function fetchRecords(
     });
     previous = bytes;
   }
-  previous.then(async () => (await body).end()).catch(() => {}); // the error reaches the callers that await the record
+  // The error reaches the callers that await the record.
+  previous.then(async () => (await body).end()).catch(() => {});
   for (const index of fetched.keys()) {
     if (fetched.size <= MAX_FETCHED_RECORDS) break;
     fetched.delete(index);

@@ -39,7 +39,9 @@ const song: MessageAttachment = {
 const ranges: string[] = [];
 let damagedOffset = -1;
 let isStorageOffline = false;
-/** When set, the storage responds slowly after the first record, and calls this once the connection closes. */
+/**
+ * When set, the storage responds slowly after the first record, and calls this once the connection closes.
+ */
 let onAbandoned: (() => void) | null = null;
 const storage = createServer((request, response) => {
   if (isStorageOffline) return request.destroy();

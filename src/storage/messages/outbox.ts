@@ -47,7 +47,8 @@ export async function upsertPendingOutgoing(message: PendingOutgoingMessage): Pr
   await withUnsentBackup(row, async () => {
     const db = await getAccountDb();
     const steps: SqlStep[] = [...createOutgoingSteps([row]), [KEEP_ORDER, [row.localPendingId]]];
-    await db.batch(steps, { transaction: true }); // in one transaction: the sender reads the outbox right afterwards
+    // In one transaction: the sender reads the outbox right afterwards.
+    await db.batch(steps, { transaction: true });
     await db.save(); // a message shown as stored must survive if the page closes suddenly
   });
   notifyAdded(message);

@@ -1,7 +1,10 @@
 import { getAccountDb, getLocalDb } from '../local-db';
 import { ADVANCE_READ_MARK, insertRows, unsentReadMarkCondition } from '../rows';
 
-/** How far the user has read each chat, as far as the device knows. Comments are chats, too. Marks only move forward. */
+/**
+ * How far the user has read each chat, as far as the device knows. Comments are chats, too. Marks only move
+ * forward.
+ */
 export interface OwnReadMark {
   conversationId: string;
   /** Decimal string. */

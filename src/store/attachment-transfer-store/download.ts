@@ -64,7 +64,8 @@ async function download(run: TransferRun, attachment: CachedAttachment) {
   const finish = () =>
     updateTransfer(run.id, { status: 'completed', completedBytes: size, totalBytes: size });
   if (await getFinalAttachmentPathIfCached(attachment)) return finish();
-  await ensureMemorySpace(size + attachment.plainSize); // the encrypted file, then the decrypted one beside it
+  // The encrypted file, then the decrypted one beside it.
+  await ensureMemorySpace(size + attachment.plainSize);
   // Starts the decryption worker early, as a player may need it before the download is complete. Errors
   // surface when the worker is used.
   digestPiece(new Uint8Array()).catch(() => {});
@@ -83,8 +84,8 @@ async function download(run: TransferRun, attachment: CachedAttachment) {
 }
 
 /**
- * Resets the progress if decryption fails: the downloaded bytes are then deleted, unless the device is full. If
- * they are still there, the next attempt counts them again.
+ * Resets the progress if decryption fails: the downloaded bytes are then deleted, unless the device is full.
+ * If they are still there, the next attempt counts them again.
  */
 async function resetProgressOnFailure(run: TransferRun, decryption: Promise<void>) {
   await decryption.catch((error) => {

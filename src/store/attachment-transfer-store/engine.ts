@@ -15,7 +15,10 @@ const log = createDevLogger('transfers');
 const FIRST_RETRY_MS = 3000;
 const LAST_RETRY_MS = 30_000;
 const PROGRESS_INTERVAL_MS = 250;
-/** Retries while streams are unavailable, a little more than a minute in total. After that, chunks may still work. */
+/**
+ * Retries while streams are unavailable, a little more than a minute in total. After that, chunks may still
+ * work.
+ */
 const MAX_STREAM_WAITS = 5;
 
 export class CancelledError extends Error {

@@ -99,7 +99,9 @@ async function storeOnceCopied(id: string): Promise<void> {
   if (transfer) await upsertAttachmentTransfer(transfer).catch(() => {});
 }
 
-/** Marks a finished or paused transfer as running. Returns false if there is none, or it is already running. */
+/**
+ * Marks a finished or paused transfer as running. Returns false if there is none, or it is already running.
+ */
 function markAsRestarted(transfer: AttachmentTransfer | undefined): transfer is AttachmentTransfer {
   if (!transfer || transfer.status === 'in_progress') return false;
   updateTransfer(transfer.id, { status: 'in_progress', errorMessage: null });
@@ -225,7 +227,8 @@ protectFiles(({ name, uri }) =>
 );
 setStorageCleaner(async (error) => {
   if (!isDeviceFullError(error)) return false;
-  if (getActiveAccountScope()) await hydrate(); // `protectFiles` has to know which downloads are being forwarded
+  // `protectFiles` has to know which downloads are being forwarded.
+  if (getActiveAccountScope()) await hydrate();
   return (await evictDownloads(MIN_FREED_BYTES)) > 0;
 });
 // A completed download counts as present and would not be fetched again.

@@ -288,7 +288,8 @@ async function sendBytes(run: TransferRun, source: Source, session: Session) {
   if (canStream && (await tryStreamUpload(run, source, session.attachmentId))) return;
   run.throwIfCancelled();
   if (session.uploadKind === 'SINGLE') {
-    accountSingleSessions().delete(session.attachmentId); // another attempt starts over anyway, and the address expires
+    // Another attempt starts over anyway, and the address expires.
+    accountSingleSessions().delete(session.attachmentId);
     await ensureCacheEncrypted(run, source);
     await uploadWhole(session.singleUploadUrl, run.id, { signal: run.signal });
     updateTransfer(run.id, { completedBytes: source.totalBytes });
@@ -381,7 +382,8 @@ async function sendPieces<Piece extends { end: number }>(
 async function tryStreamUpload(run: TransferRun, source: Source, attachmentId: string): Promise<boolean> {
   const onProgress = streamProgress(run.id);
   for (let attempts = 0; attempts < MAX_STREAM_ATTEMPTS; attempts++) {
-    const target = await getStreamUpload(attachmentId); // on every attempt: the address expires during a long upload
+    // On every attempt: the address expires during a long upload.
+    const target = await getStreamUpload(attachmentId);
     if (!target) return false;
     run.throwIfCancelled();
     try {

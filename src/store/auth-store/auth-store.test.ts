@@ -443,7 +443,8 @@ test('a user who clicks "Выход" and closes the window immediately is signed
   await signOutRequest;
   const storedEntries = await app.allEntries(); // the window closes here
   vi.unstubAllGlobals();
-  const restartedApp = await startApp({ ...storedEntries, access_token: 'expired' }); // refreshed in order to notify the server
+  // Refreshed in order to notify the server.
+  const restartedApp = await startApp({ ...storedEntries, access_token: 'expired' });
   expect(await restartedApp.hydrateSessionForHeadless()).toBe(false);
   const statuses = new Set<string>();
   restartedApp.watchSession(({ status }) => statuses.add(status));

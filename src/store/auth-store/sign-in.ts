@@ -38,7 +38,8 @@ export async function startSession(response: AuthResponse): Promise<void> {
     // without their own.
     await useAppLockStore.getState().switchUser(user.id);
     await setSigningOut(false);
-    await clearCachedUser(); // a sign-out may have left it, and the app may close before the new one is stored
+    // A sign-out may have left it, and the app may close before the new one is stored.
+    await clearCachedUser();
     await storeTokens(response);
     markSessionChange();
     setActiveAccountScope(user.id);

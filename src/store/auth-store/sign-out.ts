@@ -24,9 +24,9 @@ const endingChannel = createCrossTabChannel<null>('session-ending');
 endingChannel.listen(() => endingListeners.emit(/* isInitiatingTab */ false));
 
 /**
- * Listeners run immediately, in all tabs, when a session is about to end for any reason. `isInitiatingTab` is true
- * only in the tab that ends it. The others may have been asleep, and run their listeners after the next user has
- * signed in.
+ * Listeners run immediately, in all tabs, when a session is about to end for any reason. `isInitiatingTab` is
+ * true only in the tab that ends it. The others may have been asleep, and run their listeners after the next
+ * user has signed in.
  */
 export const onSessionEnding = endingListeners.on;
 
@@ -55,7 +55,8 @@ export async function signOutOnServer() {
   const isSameSession = createSessionCheck();
   const abortController = new AbortController();
   const { signal } = abortController;
-  let wasRequestSent = false; // the request that ends the session was sent, and may arrive even if it is aborted here
+  // The request that ends the session was sent, and may arrive even if it is aborted here.
+  let wasRequestSent = false;
   const notifyServer = async () => {
     await unregisterPushes(signal);
     if (!isSameSession() || signal.aborted) return;

@@ -66,5 +66,6 @@ export const saveProfile = (user: SessionUser) =>
 
 export function saveGreetingName(user: SessionUser) {
   const [firstWord] = getDisplayName(user).trim().split(/\s+/);
-  if (firstWord) setLastKnownDisplayName(firstWord).catch(() => {}); // only for the greeting on the sign-in screen
+  // Only for the greeting on the sign-in screen.
+  if (firstWord) setLastKnownDisplayName(firstWord).catch(() => {});
 }

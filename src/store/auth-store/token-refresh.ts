@@ -63,7 +63,8 @@ async function refreshTokens(rejectedToken: string | null): Promise<boolean> {
         reconnectPresenceSocket();
         setActiveAccountScope(response.user.id);
         await saveProfile(response.user);
-        if (!(await isSigningOut())) publishSession(response.user); // a start that completes a sign-out must not show any chats
+        // A start that completes a sign-out must not show any chats.
+        if (!(await isSigningOut())) publishSession(response.user);
         saveGreetingName(response.user);
         return true;
       });

@@ -280,7 +280,8 @@ test('a message written right before the lists are requested again arrives with 
   const muteEvents = ['message.new', 'inbox.changed', 'unread_count_changed'];
   await server.control('PATCH', '/switches', { muteEvents });
   await createChat(otherDevice);
-  await app.list().syncFromServer(); // reports a chat that the device does not know: the next sync requests the lists
+  // Reports a chat that the device does not know: the next sync requests the lists.
+  await app.list().syncFromServer();
   const send = globalThis.fetch;
   let sequence: string | undefined;
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {

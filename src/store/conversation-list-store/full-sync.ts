@@ -217,7 +217,9 @@ async function writeSecret(secret: ConversationDetail[], getLocalChanges: GetLoc
   await setLocalSecretConversations(secret.map(({ id }) => id));
 }
 
-/** Deletes the chats that are no longer in any list, each by its ID: another tab may be storing a new chat. */
+/**
+ * Deletes the chats that are no longer in any list, each by its ID: another tab may be storing a new chat.
+ */
 async function deleteUnlisted(serverChats: ConversationDetail[], getLocalChanges: GetLocalChanges) {
   const otherLists = [...(await listLocalArchivedConversations()), ...(await listLocalSecretConversations())];
   const listedIds = new Set([...serverChats.map(({ id }) => id), ...idsOf(otherLists)]);
@@ -229,8 +231,8 @@ async function deleteUnlisted(serverChats: ConversationDetail[], getLocalChanges
 }
 
 /**
- * Returns whether the device has the newest message of every chat. Deltas have brought them, unless the app closed
- * before they were stored.
+ * Returns whether the device has the newest message of every chat. Deltas have brought them, unless the app
+ * closed before they were stored.
  */
 async function hasLatestMessages(): Promise<boolean> {
   const { revision } = await getLocalInboxState();

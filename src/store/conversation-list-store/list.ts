@@ -107,7 +107,8 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
     const write = changeLocalConversation(conversationId, fields);
     updateInList(conversationId, fields);
     await write;
-    const isUnlisted = !findInList(conversationId); // the counts of the archive and the hidden folder may change
+    // The counts of the archive and the hidden folder may change.
+    const isUnlisted = !findInList(conversationId);
     if (isUnlisted || !hasValues(conversationId, fields)) await refreshFromLocal([conversationId]);
   }
 
@@ -175,18 +176,21 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
 
   async function loadFromDevice() {
     try {
-      const secretRefresh = get().refreshSecretFromLocal(); // first: hidden chats are left out of everything that is rendered
+      // First: hidden chats are left out of everything that is rendered.
+      const secretRefresh = get().refreshSecretFromLocal();
       const readFirstChats = () =>
         Promise.all([
           isListLoaded ? [] : listFirstLocalConversations(),
-          refreshArchiveCounts().catch(() => {}), // the archive row is above the chats and would push them down
+          // The archive row is above the chats and would push them down.
+          refreshArchiveCounts().catch(() => {}),
         ]);
       // Read while revealed spaces are being removed from the device. If there were any, read again below.
       const removal = removeRevealedSpaces();
       const firstChats = readFirstChats();
       firstChats.catch(() => {}); // handled below
       await rejectIfAccountChanged(removal);
-      if (!isListLoaded) void runInboxSync('foreground'); // the server responds while the list is being rendered
+      // The server responds while the list is being rendered.
+      if (!isListLoaded) void runInboxSync('foreground');
       const [chats] = await rejectIfAccountChanged(hasWithheldSpaces() ? readFirstChats() : firstChats);
       await secretRefresh;
       // An empty result proves nothing: only the whole list can show that there are no chats.
@@ -379,8 +383,8 @@ export const useConversationListStore = createAccountStore<ConversationListState
 });
 
 /**
- * The user's own channels are archived instead of hidden: a hidden chat comes back when someone else writes in
- * it, and no one else can write in these.
+ * The user's own channels are archived instead of hidden: a hidden chat comes back when someone else writes
+ * in it, and no one else can write in these.
  */
 export const isOwnChannel = ({ isChannel, myRole }: Pick<ConversationDetail, 'isChannel' | 'myRole'>) =>
   isChannel === true && myRole === 'OWNER';

@@ -25,8 +25,9 @@ export interface LocalChanges {
  * outdated: what the device has learned since then, and no delta will repeat. It throws if the account or
  * decoy mode has changed.
  *
- * With `usesListCounts`, the unread counts of the lists are used even if a count has changed on this device. This is
- * for an inbox page that never loads: only the lists have its counts, and a later delta corrects the changed ones.
+ * With `usesListCounts`, the unread counts of the lists are used even if a count has changed on this device.
+ * This is for an inbox page that never loads: only the lists have its counts, and a later delta corrects the
+ * changed ones.
  */
 export async function trackLocalChanges({
   usesListCounts = false,

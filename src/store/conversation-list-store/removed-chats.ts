@@ -32,8 +32,8 @@ export async function applySpaceVisibilityLocally() {
 }
 
 /**
- * Deletes the chats of spaces that are not in the list of spaces, once the server has returned a new one. Returns
- * false if nothing was removed.
+ * Deletes the chats of spaces that are not in the list of spaces, once the server has returned a new one.
+ * Returns false if nothing was removed.
  */
 async function dropRemovedChats(): Promise<boolean> {
   const checkAccount = createAccountGuard();

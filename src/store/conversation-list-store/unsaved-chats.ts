@@ -47,8 +47,8 @@ export function forgetUnsavedChats(conversationIds: string[]): void {
 }
 
 /**
- * Adds unsaved chats and last messages to `stored`, which was read from the database: the chats with these IDs, or
- * the whole list.
+ * Adds unsaved chats and last messages to `stored`, which was read from the database: the chats with these
+ * IDs, or the whole list.
  */
 export function withUnsavedChats(stored: Chat[], ids?: string[]): Chat[] {
   const { chats, lastMessages } = getUnsaved();

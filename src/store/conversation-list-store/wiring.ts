@@ -60,7 +60,8 @@ export function wireConversationList(): void {
   onServerEvent('person.changed', ({ userId }) => {
     responseGuard
       .request(() => rejectIfAccountChanged(getPublicProfile(userId)), updatePersonInLists, userId)
-      .catch((error) => log('loading a changed user failed', { error })); // the next full sync brings the name
+      // The next full sync brings the name.
+      .catch((error) => log('loading a changed user failed', { error }));
   });
   onConversationCleared(({ conversationId }) => removeCleared(conversationId));
   onChatKeysChanged((conversationId) => {
@@ -82,7 +83,8 @@ const isSignedIn = () => useAuthStore.getState().status === 'authenticated';
 function refreshQuietly(conversationIds?: string[]): void {
   if (!isSignedIn()) return;
   const { refreshFromLocal } = useConversationListStore.getState();
-  refreshFromLocal(conversationIds).catch((error) => log('refreshing the list failed', { error })); // the next change tries again
+  // The next change tries again.
+  refreshFromLocal(conversationIds).catch((error) => log('refreshing the list failed', { error }));
 }
 
 function catchUp(): void {
@@ -115,7 +117,8 @@ async function saveUnknownChats(conversationIds: string[]): Promise<string[]> {
 
 async function removeCleared(conversationId: string): Promise<void> {
   try {
-    await deleteLocalConversation(conversationId); // first: a delta may bring the cleared chat back in the meantime
+    // First: a delta may bring the cleared chat back in the meantime.
+    await deleteLocalConversation(conversationId);
     await deleteMessagesForConversation(conversationId);
   } catch (error) {
     log('removing a cleared chat failed', { error }); // the next full sync removes it

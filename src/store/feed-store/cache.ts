@@ -146,7 +146,8 @@ function writeCacheDebounced() {
   const pendingWrite = getPendingWrite();
   clearTimeout(pendingWrite.timer);
   pendingWrite.timer = setTimeout(() => {
-    writeCache().catch((error) => log('writing the lists failed', { error: String(error) })); // the next change tries again
+    // The next change tries again.
+    writeCache().catch((error) => log('writing the lists failed', { error: String(error) }));
   }, CACHE_WRITE_DELAY_MS);
 }
 

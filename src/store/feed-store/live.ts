@@ -198,7 +198,8 @@ function removeCleared(chatIds: ReadonlySet<string>) {
 }
 
 const logFailure = (promise: Promise<unknown>) => {
-  promise.catch((error) => log('refreshing the feed failed', { error: String(error) })); // the next load catches up
+  // The next load catches up.
+  promise.catch((error) => log('refreshing the feed failed', { error: String(error) }));
 };
 
 const findPostsWithFile = (attachmentId: string) =>

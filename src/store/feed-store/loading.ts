@@ -191,7 +191,8 @@ export async function reloadLists(): Promise<void> {
 }
 
 /** For bursts of events that affect the lists. */
-export const reloadListsDebounced = debouncePerAccount(() => reloadLists().catch(() => {})); // the next load does it
+// The next load does it.
+export const reloadListsDebounced = debouncePerAccount(() => reloadLists().catch(() => {}));
 
 /** Loads an entry that is further down in the displayed list. */
 export async function loadAround(sequence: string): Promise<void> {

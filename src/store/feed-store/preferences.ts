@@ -166,7 +166,8 @@ export async function syncPreferences(): Promise<void> {
         showAndStore(field, serverPreferences[field]);
     if (hasUnmuted) await reloadLists();
   } catch (error) {
-    log('synchronising the preferences failed', { error: String(error) }); // retried the next time the feed is displayed
+    // Retried the next time the feed is displayed.
+    log('synchronising the preferences failed', { error: String(error) });
   }
 }
 
@@ -205,6 +206,7 @@ export async function showStoredPreferences(): Promise<void> {
 export function clearPreferencesOnSignOut() {
   onSessionEnding((isInitiatingTab) => {
     if (!isInitiatingTab) return;
-    for (const name of Object.values(STORAGE_KEYS)) deleteItem(name).catch(() => {}); // the first sync replaces it
+    // The first sync replaces it.
+    for (const name of Object.values(STORAGE_KEYS)) deleteItem(name).catch(() => {});
   });
 }

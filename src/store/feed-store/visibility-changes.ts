@@ -14,7 +14,8 @@ import { isVisibleItem } from './visibility';
 const log = createDevLogger('feed');
 
 const logFailure = (promise: Promise<unknown>) => {
-  promise.catch((error) => log('refreshing the feed failed', { error: String(error) })); // the next load renews it
+  // The next load renews it.
+  promise.catch((error) => log('refreshing the feed failed', { error: String(error) }));
 };
 
 const omitIds = <Value>(record: Readonly<Record<string, Value>>, ids: ReadonlySet<string>) =>

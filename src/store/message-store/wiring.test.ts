@@ -75,7 +75,8 @@ test('after a restart the list knows which chats have unsent messages, except be
   for (const id of ['chat', ...'123456789']) setActiveConversation(id); // the first ones are evicted
   expect(newest()).toBe('pending');
   await useMessageStore.getState().preloadConversation('chat');
-  expect(useMessageStore.getState().byConversation.chat?.unreadAnchorSequence).toBe('21'); // it still opens there
+  // It still opens there.
+  expect(useMessageStore.getState().byConversation.chat?.unreadAnchorSequence).toBe('21');
 
   setDecoyMode(true);
   await useConversationListStore.getState().loadLocalFirst();

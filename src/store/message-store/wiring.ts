@@ -178,7 +178,8 @@ function redecodeAfterReconnect(): void {
   redecode(messageState.getState().activeConversationId);
   listChatsAwaitingKey(MAX_REDECODED_CHATS)
     .then((ids) => forEachConcurrent(ids, MAX_CONCURRENT_CHATS, redecodeAwaitingKey))
-    .catch((error) => log('decrypting last messages for the list failed', { error })); // opening them tries again
+    // Opening them tries again.
+    .catch((error) => log('decrypting last messages for the list failed', { error }));
 }
 
 function resyncActive(): void {

@@ -53,7 +53,9 @@ export async function undoImports(): Promise<number> {
 /** An import started by the user includes everyone, even contacts they have removed. */
 export const importDeviceContacts = () => importAddressBook(async () => new Set());
 
-/** Adds people in the device's address book who use this service to the contacts, except the excluded ones. */
+/**
+ * Adds people in the device's address book who use this service to the contacts, except the excluded ones.
+ */
 async function importAddressBook(
   listExcluded: () => Promise<ReadonlySet<string>>,
 ): Promise<ContactImportResult> {
@@ -121,7 +123,10 @@ async function saveDevicePhoto(userId: string, photoUri: string | null, photo: s
   else if (!photoUri) await remove(userId);
 }
 
-/** An alias that the user has chosen is kept, even if this device cannot decrypt it or the user has cleared it. */
+/**
+ * An alias that the user has chosen is kept, even if this device cannot decrypt it or the user has cleared
+ * it.
+ */
 async function setMissingAlias(userId: string, name: string, isNew: boolean) {
   const { contactsById, setAlias } = useContactsStore.getState();
   const contact = contactsById[userId];

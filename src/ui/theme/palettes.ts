@@ -13,11 +13,17 @@ export interface ThemePalette {
   background: string;
   /** Cards, screen containers, bars, pressed list items. */
   surface: string;
-  /** The second level of fill: pressed and active rows, secondary buttons, menus, image and thumbnail placeholders, progress tracks. */
+  /**
+   * The second level of fill: pressed and active rows, secondary buttons, menus, image and thumbnail
+   * placeholders, progress tracks.
+   */
   surfaceElevated: string;
   /** Separators and borders of cards, fields, menus and bars; progress tracks in other people's bubbles. */
   border: string;
-  /** The main colour: buttons, links, active tabs, selected items, spinners, the bar of quotes in other people's bubbles. */
+  /**
+   * The main colour: buttons, links, active tabs, selected items, spinners, the bar of quotes in other
+   * people's bubbles.
+   */
   accent: string;
   /** Main text and icons. */
   text: string;
@@ -37,7 +43,10 @@ export interface ThemePalette {
   danger: string;
   /** The presence dot; confirmed, completed and success marks. */
   online: string;
-  /** The avatar colour of saved messages, spaces, and groups and channels in previews and lists; the space badge. */
+  /**
+   * The avatar colour of saved messages, spaces, and groups and channels in previews and lists; the space
+   * badge.
+   */
   notificationIcon: string;
   /** The avatar colour of groups without a photo in the chat list's search and suggestion rows. */
   placeholderIcon: string;
@@ -67,9 +76,14 @@ export interface ThemePalette {
   fillSubtle: string;
   /** The accent inside own bubbles: upload rings and arrows, audio bars and fills, transcription labels. */
   bubbleOwnAccent: string;
-  /** Translucent fills inside own bubbles: quote blocks, link cards, icon boxes and buttons of files and audio. */
+  /**
+   * Translucent fills inside own bubbles: quote blocks, link cards, icon boxes and buttons of files and
+   * audio.
+   */
   bubbleOwnFill: string;
-  /** Tracks and lines inside own bubbles: progress tracks, waveform bars, poll bars, the discussion separator. */
+  /**
+   * Tracks and lines inside own bubbles: progress tracks, waveform bars, poll bars, the discussion separator.
+   */
   bubbleOwnTrack: string;
   /** Time, subtitles and group read counts inside own bubbles. */
   bubbleOwnMeta: string;

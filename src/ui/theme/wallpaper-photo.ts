@@ -3,8 +3,8 @@ import { getFileUri, getFileUriSync } from '@/platform/files';
 import { useThemeStore } from '@/store/theme-store';
 
 /**
- * Returns the URI of a wallpaper photo, whose file path is in the setting. Undefined during the lookup, null if
- * the file no longer exists.
+ * Returns the URI of a wallpaper photo, whose file path is in the setting. Undefined during the lookup, null
+ * if the file no longer exists.
  */
 export function useWallpaperPhoto(path: string): string | null | undefined {
   const cachedUri = getFileUriSync(path);
@@ -25,6 +25,7 @@ export function useWallpaperPhoto(path: string): string | null | undefined {
 /** Looks up the photos in advance: browsers take a moment, and the first chat would open without one. */
 export function preloadWallpaperPhotos() {
   for (const { choice } of Object.values(useThemeStore.getState().wallpapers)) {
-    if (choice.kind === 'photo') getFileUri(choice.uri).catch(() => {}); // looked up again when it is rendered
+    // Looked up again when it is rendered.
+    if (choice.kind === 'photo') getFileUri(choice.uri).catch(() => {});
   }
 }

@@ -88,7 +88,8 @@ const readDisplayedCounts = async (device: Device, chats: Chat[]): Promise<Displ
         return [id, isInView(row) ? readCount(row!.querySelector('[aria-label^="Непрочитанных"]')) : null];
       });
       const buttons = [...document.querySelectorAll('[aria-label^="К последнему сообщению"]')];
-      const scrollButton = buttons.findLast((button) => button.checkVisibility()); // another chat may be below
+      // Another chat may be below.
+      const scrollButton = buttons.findLast((button) => button.checkVisibility());
       // The unread count follows directly, as in «120 комментариев99+».
       const [, unreadComments, plusSign] =
         [...document.querySelectorAll('[role=log] [role=button]')]

@@ -138,7 +138,8 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
     tracker.inView = rows.map(({ number }) => number);
     tracker.belowDivider = rows.find(({ isBelowDivider }) => isBelowDivider)?.number ?? null;
     if (tracker.awaitedNumbers && !tracker.awaitedNumbers.some((number) => tracker.inView.includes(number))) {
-      if (event?.type === 'pointerdown') tracker.inView.forEach(reportGlimpsed); // the reader was here until now
+      // The reader was here until now.
+      if (event?.type === 'pointerdown') tracker.inView.forEach(reportGlimpsed);
       fullyVisibleSince.clear();
       previousView = null;
       return;
@@ -190,7 +191,8 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
   const { port1, port2 } = new MessageChannel();
   port1.onmessage = update;
   const updateWhileScrolling = () => {
-    if (performance.now() <= userScrollUntil) update(); // the list may still correct itself before it is painted
+    // The list may still correct itself before it is painted.
+    if (performance.now() <= userScrollUntil) update();
     port2.postMessage(null);
   };
   addEventListener('scroll', updateWhileScrolling, capture);

@@ -3,7 +3,8 @@ import type { ActionMenuItem } from '@/ui/action-menu';
 import { openSecretaries, saveOrAlert, useSecretariesLoaded } from './assistant-chats';
 
 /**
- * Returns the menu item that pauses or resumes all assistants, or opens the settings to connect the first one.
+ * Returns the menu item that pauses or resumes all assistants, or opens the settings to connect the first
+ * one.
  */
 export function useAssistantSwitch(): ActionMenuItem {
   useSecretariesLoaded();

@@ -71,7 +71,8 @@ const PERMISSION_ALERTS: Record<CaptureDevice, [title: string, message: string]>
 
 /** Alerts only about what the user can fix; the call screen shows the rest. */
 function reportCaptureFailure(error: unknown) {
-  if ((error as Error).name === 'NotFoundError') appAlert('Микрофон не найден'); // a missing camera does not end a call
+  // A missing camera does not end a call.
+  if ((error as Error).name === 'NotFoundError') appAlert('Микрофон не найден');
   if (!(error instanceof CallPermissionDeniedError)) return;
   const buttons = hasAppSettings
     ? [

@@ -566,7 +566,8 @@ test('a lost camera is shown as off, and the next tap opens another one', async 
   await expectCameraOffUntilTapped();
 
   devices.beforeCapture = () => Promise.reject(new Error('no camera opens'));
-  await Promise.all([engine.flipCamera(), engine.toggleCamera()]); // switching the camera off must not open another one
+  // Switching the camera off must not open another one.
+  await Promise.all([engine.flipCamera(), engine.toggleCamera()]);
   expect([countOpenTracks(), callState().videoEnabled]).toEqual([1, false]);
 });
 

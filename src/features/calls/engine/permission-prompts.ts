@@ -29,7 +29,8 @@ export async function offerNotificationPermission() {
     const promptedAt = Number(await getItem(PROMPTED_AT_KEY)) || 0;
     if (!isOver(promptedAt, PROMPT_INTERVAL_MS)) return;
     hasOfferedNotifications = true;
-    await setItem(PROMPTED_AT_KEY, String(Date.now())).catch(() => {}); // the next offer then comes a little early
+    // The next offer then comes a little early.
+    await setItem(PROMPTED_AT_KEY, String(Date.now())).catch(() => {});
     appAlert(
       'Уведомления выключены',
       'Без разрешения на уведомления вы не увидите новые сообщения и входящие звонки, пока приложение закрыто. Включите их в настройках приложения.',

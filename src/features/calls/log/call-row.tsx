@@ -19,8 +19,8 @@ interface CallRowProps extends Pick<PressableProps, 'onPress' | 'onLongPress'> {
 }
 
 /**
- * Tapping anywhere on the row starts a call. The buttons are overlaid, not nested, because HTML does not allow
- * buttons inside buttons.
+ * Tapping anywhere on the row starts a call. The buttons are overlaid, not nested, because HTML does not
+ * allow buttons inside buttons.
  */
 export function CallRow({ gap, rowStyle, onRightClick, buttons, children, ...pressProps }: CallRowProps) {
   const styles = useStyles();

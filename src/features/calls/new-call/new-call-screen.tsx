@@ -33,7 +33,8 @@ import { PersonRow } from './person-row';
 export function NewCallScreen() {
   const styles = useStyles();
   const params = useLocalSearchParams<{ number?: string }>();
-  const number = isDecoyMode() ? null : params.number; // it would belong to a real person: decoy contacts have no numbers
+  // It would belong to a real person: decoy contacts have no numbers.
+  const number = isDecoyMode() ? null : params.number;
   const [isDialling, setDialling] = useState(Boolean(number));
   const [text, setText] = useState(number ? formatPhoneInput(number) : '');
   const { isBusy, error, placeCall, clearError } = usePlaceCall();

@@ -105,7 +105,8 @@ const useStyles = makeStyles((colors) => ({
     paddingBottom: 6,
     borderLeftWidth: 3,
     borderLeftColor: colors.accent,
-    backgroundColor: /^#[0-9a-f]{6}$/i.test(colors.accent) ? `${colors.accent}1F` : colors.fillSubtle, // 12% opacity
+    // 12% opacity.
+    backgroundColor: /^#[0-9a-f]{6}$/i.test(colors.accent) ? `${colors.accent}1F` : colors.fillSubtle,
   },
   head: {
     minHeight: 44,

@@ -5,8 +5,8 @@ interface Ranked<Item> {
 }
 
 /**
- * Sorts items from best to worst match and omits those that meet no criterion. `checkCriteria` returns whether
- * an item meets each criterion, the most important one first.
+ * Sorts items from best to worst match and omits those that meet no criterion. `checkCriteria` returns
+ * whether an item meets each criterion, the most important one first.
  */
 export function rankMatches<Item>(items: Item[], checkCriteria: (item: Item) => boolean[]): Ranked<Item>[] {
   return items

@@ -21,8 +21,8 @@ const CLOSE_DELAY_MS = 150;
 export type ChatsSearch = ReturnType<typeof useChatsSearch>;
 
 /**
- * Keeps the search open while its field is focused or has text. Passing through the field with the Tab key does
- * not open it.
+ * Keeps the search open while its field is focused or has text. Passing through the field with the Tab key
+ * does not open it.
  */
 export function useChatsSearch(header: ScrollAwayHeader) {
   const { ref, focusSoon } = useSearchFieldFocus();

@@ -99,7 +99,8 @@ export function usePins(): Pin[] {
   const hasDetail = useChatState(({ detail }) => detail !== null);
   useEffect(() => {
     if (!hasDetail) return;
-    setLocalConversationPins(chatId, JSON.parse(serializedPins)).catch(() => {}); // they reload with the chat details
+    // They reload with the chat details.
+    setLocalConversationPins(chatId, JSON.parse(serializedPins)).catch(() => {});
   }, [chatId, serializedPins, hasDetail]);
 
   return pinnedMessages.map(({ messageId }, index) => ({ messageId, preview: toOneLine(texts[index]) }));

@@ -38,7 +38,8 @@ export function SwipeToReply({ row, children }: { row: MessageRow; children: Rea
       overshootRight={false}
       {...hints}
       onSwipeableWillOpen={() => {
-        beginReply(view, row); // before the row slides back, so that anything sent meanwhile is already a reply
+        // Before the row slides back, so that anything sent meanwhile is already a reply.
+        beginReply(view, row);
         swipeable.current?.close();
       }}
     >

@@ -49,7 +49,9 @@ function withState(states: ComposerStates, draftKey: string, state: ComposerStat
   return isEmpty ? others : { ...others, [draftKey]: state };
 }
 
-/** Called for deleted chats. Otherwise their unsent files would make the browser ask before closing the page. */
+/**
+ * Called for deleted chats. Otherwise their unsent files would make the browser ask before closing the page.
+ */
 function clearComposerStates(chatId: string) {
   const { byDraftKey, words } = useComposerStateStore.getState();
   for (const draftKey of Object.keys({ ...words, ...byDraftKey })) {

@@ -20,7 +20,10 @@ export class EditableText {
     return this.textUntil(null, 0);
   }
 
-  /** Returns the text up to a DOM position, or all of it. Lines typed on a phone are wrapped in block elements. */
+  /**
+   * Returns the text up to a DOM position, or all of it. Lines typed on a phone are wrapped in block
+   * elements.
+   */
   private textUntil(endNode: Node | null, endOffset: number): string {
     let text = '';
     /** `ended`: a block element has closed the line, so any text that follows starts another one. */

@@ -30,8 +30,8 @@ export function RichTextInput({ document, placeholder, onFocusChange, onFormat, 
   /** Set only when the composer moves the caret: while the user types, it would already be outdated. */
   const [selection, setSelection] = useState<Selection>();
   /**
-   * Set while the caret waits for the field to display a new text: React Native would otherwise move it in the
-   * old one.
+   * Set while the caret waits for the field to display a new text: React Native would otherwise move it in
+   * the old one.
    */
   const cancelCaretMove = useRef<() => void>(undefined);
   useEffect(() => {

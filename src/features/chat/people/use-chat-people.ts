@@ -89,7 +89,8 @@ function useLoadNonMemberNames() {
   );
   const rows = useMessageStore((state) => state.byConversation[view.chatId]?.rows);
   const parent = useChatState(({ discussionParent }) => discussionParent);
-  const parentRows = parent && !parent.chat?.isChannel ? [parent.row] : []; // channel posts do not name their author
+  // Channel posts do not name their author.
+  const parentRows = parent && !parent.chat?.isChannel ? [parent.row] : [];
   const authorIds = [...parentRows, ...(rows ?? [])].flatMap((row) => [
     row.forwardedFromSenderId,
     hasMembers && !row.isOwn ? row.senderId : null,

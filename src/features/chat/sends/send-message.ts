@@ -37,7 +37,8 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
     await sendInThread(view, message, threadId);
   } catch (error) {
     if (error instanceof AccountChangedError) return; // the draft would be the next user's
-    // Not stored on the device. A message that only the server rejects keeps its text and files in a failed row.
+    // Not stored on the device. A message that only the server rejects keeps its text and files in a failed
+    // row.
     view.store.setState({ errorLine: getSendErrorMessage(error) });
     returnToComposer(view, text, staged);
   }
@@ -51,7 +52,8 @@ async function openAtEnd(view: ChatView) {
   const { activeConversationId, openConversation } = useMessageStore.getState();
   if (activeConversationId !== view.chatId) return; // the user left while the files were being prepared
   await openConversation(view.context(), { atEnd: true });
-  if (isChatInView(view.chatId)) view.timeline?.markReadToEnd(); // otherwise the user has not seen later messages
+  // Otherwise the user has not seen later messages.
+  if (isChatInView(view.chatId)) view.timeline?.markReadToEnd();
 }
 
 export interface NewMessage {

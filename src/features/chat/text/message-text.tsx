@@ -116,7 +116,9 @@ export function TextPiece({ doc, isPlain, style, context }: TextPieceProps) {
   return <FitText style={style}>{isPlain ? doc.text : renderLines(doc, 0, { styles, context })}</FitText>;
 }
 
-/** Passed to all runs of a text: if each called `useStyles`, thousands would subscribe to the colour scheme. */
+/**
+ * Passed to all runs of a text: if each called `useStyles`, thousands would subscribe to the colour scheme.
+ */
 interface RenderOptions {
   styles: Record<keyof ReturnType<typeof useStyles>, TextStyle>;
   context: TextContext;

@@ -72,7 +72,9 @@ interface VisibleAreaProps {
   children: ReactNode;
 }
 
-/** The area not covered by the player, the composer and its emoji panel. Scrolls if the content does not fit. */
+/**
+ * The area not covered by the player, the composer and its emoji panel. Scrolls if the content does not fit.
+ */
 function VisibleArea({ style, children }: VisibleAreaProps) {
   const styles = useStyles();
   const padding = { paddingTop: useCoveredTop() + 12, paddingBottom: useCoveredBottom() + 12 };

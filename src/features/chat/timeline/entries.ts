@@ -5,8 +5,8 @@ import { isSameTopicDividers, NO_TOPIC_DIVIDERS, type TopicDividers } from '../t
 import type { RowAnimations } from './row-animations';
 
 /**
- * A message with everything displayed above it, such as a date. Dates are not separate entries: the list keeps
- * its position relative to an entry, but a date moves up when older messages of its day load.
+ * A message with everything displayed above it, such as a date. Dates are not separate entries: the list
+ * keeps its position relative to an entry, but a date moves up when older messages of its day load.
  */
 export interface TimelineEntry {
   key: string;

@@ -12,7 +12,9 @@ const NONE: string[] = [];
 /** By then, every screen reader has picked up the text. */
 const ANNOUNCEMENT_MS = 7000;
 
-/** Keeps the keys of new messages only briefly: users must not find, copy or hear their text a second time. */
+/**
+ * Keeps the keys of new messages only briefly: users must not find, copy or hear their text a second time.
+ */
 export function useRecentMessageKeys() {
   const [keys, setKeys] = useState(NONE);
   useEffect(() => {
@@ -48,5 +50,6 @@ export function NewMessageAnnouncer({ rows }: { rows: MessageRow[] }) {
 
 const useStyles = makeStyles(() => ({
   visuallyHidden: { position: 'absolute', width: 1, height: 1, overflow: 'hidden' },
-  text: { width: 600 }, // at the width of its container, each letter would be a line: 200 messages took a second
+  // At the width of its container, each letter would be a line: 200 messages took a second.
+  text: { width: 600 },
 }));

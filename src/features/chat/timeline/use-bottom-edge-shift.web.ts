@@ -5,7 +5,8 @@ export const hasSize = ({ clientWidth, clientHeight }: HTMLElement) => clientWid
 
 /**
  * Reports when the space for the messages changes, and how far its bottom edge has moved down: the composer
- * grows, the keyboard opens, or the window gets narrower. `coveredBottom` is the part that the composer covers.
+ * grows, the keyboard opens, or the window gets narrower. `coveredBottom` is the part that the composer
+ * covers.
  */
 export function useBottomEdgeShift(
   list: RefObject<HTMLElement | null>,

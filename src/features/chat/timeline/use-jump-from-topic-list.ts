@@ -3,7 +3,9 @@ import { useChatView } from '../chat-view';
 import { chooseTopic } from '../threads/choose-topic';
 import { getJumpKey, type JumpRequest } from './use-jumps';
 
-/** Opens a requested message from the list of topics, but only once: users who return want to see the list. */
+/**
+ * Opens a requested message from the list of topics, but only once: users who return want to see the list.
+ */
 export function useJumpFromTopicList(request: JumpRequest, onPositioned?: () => void) {
   const view = useChatView();
   const { target } = request;

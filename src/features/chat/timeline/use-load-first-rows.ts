@@ -20,7 +20,8 @@ export function useLoadFirstRows(
 ): boolean {
   const view = useChatView();
   const isOnline = useConnectionStore((state) => state.isOnline);
-  const isAwayFromEnd = topics.isByTopic && timeline?.hasMoreNewer === true; // the newest messages are on the device
+  // The newest messages are on the device.
+  const isAwayFromEnd = topics.isByTopic && timeline?.hasMoreNewer === true;
   const needsRows = hasNoRows && timeline !== undefined && (isAwayFromEnd || mayHaveOlder(timeline, topics));
   // The newest messages load when the chat opens. All of them may have been deleted.
   const hasNewest = topics.isByTopic || (timeline !== undefined && timeline.rows.length > 0);

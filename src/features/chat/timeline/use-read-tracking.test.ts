@@ -32,7 +32,9 @@ const topics: ShownThreads = {
 };
 const start = { position: null, unreadAnchorKey: null, readTo: 0n };
 
-/** Creates the newest messages of a chat unread for days. Every other one is in the topic, up to a position. */
+/**
+ * Creates the newest messages of a chat unread for days. Every other one is in the topic, up to a position.
+ */
 const createNewestRows = (count: number, inTopic = count) =>
   Array.from({ length: count }, (_, index) => {
     const sequence = String(5000 - index);

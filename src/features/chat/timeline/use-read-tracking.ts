@@ -159,8 +159,8 @@ export function useReadTracking(
     let firstNew = updateProgress(rows, timeline);
     if (mayHaveUnseenBelow && progress.firstUnseen) {
       showUnreadDivider(progress.firstUnseen);
-      // A list that has just opened at its end may follow it past these messages, so the user is taken back to
-      // the first one, but not from a jump to another message.
+      // A list that has just opened at its end may follow it past these messages, so the user is taken back
+      // to the first one, but not from a jump to another message.
       if (!isJumpPending()) firstNew = progress.firstUnseen;
     }
     if (firstNew) {

@@ -247,7 +247,8 @@ function TopicListBody({ topics, target, jumpAt, onPositioned }: TopicListBodyPr
   useJumpFromTopicList({ target, jumpAt }, onPositioned);
   const isSearching = useChatState(({ search }) => search !== null);
   useEffect(() => {
-    if (isSearching) chooseTopic(view, null); // matches are displayed among the messages, each in its own topic
+    // Matches are displayed among the messages, each in its own topic.
+    if (isSearching) chooseTopic(view, null);
   }, [isSearching, view]);
   // The list of topics shows their newest messages, but a chat loads the history around its first unread one.
   const isDetached = useMessageStore(

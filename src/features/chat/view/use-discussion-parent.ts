@@ -10,7 +10,9 @@ import { removeFromViewers } from '@/store/viewer-stores';
 import { getParentPost } from '../actions/leave-chat';
 import { useChatState, useChatView } from '../chat-view';
 
-/** Keeps the post above its comments up to date. Returns true once it is deleted or its comments are closed. */
+/**
+ * Keeps the post above its comments up to date. Returns true once it is deleted or its comments are closed.
+ */
 export function useDiscussionParent(): boolean {
   const view = useChatView();
   const hasDetail = useChatState(({ detail }) => detail !== null);

@@ -10,8 +10,8 @@ import { useNotoEmojiOnceUri } from './once-animation';
 import { StaticNotoEmoji } from './static-emoji';
 
 /**
- * Time until an animation starts. The service's animations loop; the copies that play once start later, because
- * each play reloads them.
+ * Time until an animation starts. The service's animations loop; the copies that play once start later,
+ * because each play reloads them.
  */
 const LOOPING_START_DELAY_MS = 80;
 const PLAY_ONCE_START_DELAY_MS = 500;

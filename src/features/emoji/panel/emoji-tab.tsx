@@ -96,8 +96,8 @@ export function EmojiTab(props: EmojiTabProps) {
 }
 
 /**
- * Returns the emoji that were frequent when the tab opened, so that picking one does not move others under the
- * finger.
+ * Returns the emoji that were frequent when the tab opened, so that picking one does not move others under
+ * the finger.
  */
 function useFrequentEmojis(): string[] {
   const [emojis, setEmojis] = useState<string[]>([]);

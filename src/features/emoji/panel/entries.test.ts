@@ -61,7 +61,9 @@ const pack = (id: string, count: number): StickerPack => ({
   stickerCount: count,
   isOwn: false,
 });
-/** Describes a row by its number of stickers, after a "+" if the row starts with the tile for creating one. */
+/**
+ * Describes a row by its number of stickers, after a "+" if the row starts with the tile for creating one.
+ */
 const describeStickerEntry = (entry: StickerListEntry) => {
   if (entry.kind === 'row') return `${entry.create ? '+' : ''}${entry.stickers.length}`;
   if (entry.kind === 'header') return entry.title;

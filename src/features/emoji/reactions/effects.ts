@@ -65,8 +65,8 @@ function playQueued() {
 }
 
 /**
- * Plays reactions of other users once the list has settled, if their message is in view then. A later call for
- * the same message replaces the emoji of the earlier one.
+ * Plays reactions of other users once the list has settled, if their message is in view then. A later call
+ * for the same message replaces the emoji of the earlier one.
  */
 export function queueReactionEffectsUntilSettled(
   messageId: string,

@@ -3,7 +3,9 @@ import type { StickerLink } from '@/model/contents/sticker';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { searchEmojis } from '../emoji-search';
 
-/** Returns the query and the first emoji it matches, because the server finds stickers only by their emoji. */
+/**
+ * Returns the query and the first emoji it matches, because the server finds stickers only by their emoji.
+ */
 export function getStickerQueries(query: string): string[] {
   const [match] = searchEmojis(query);
   return [query, ...(match ? [match.emoji] : [])];

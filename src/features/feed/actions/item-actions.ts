@@ -53,7 +53,9 @@ function createQuote(item: FeedItem, authorId: string): FeedQuote {
   return { conversationId, messageId, authorId, snippet: feedSnippet(item), ...(image && { image }) };
 }
 
-/** Returns the id of the chat that the reply was added to. While offline, the reply waits there to be sent. */
+/**
+ * Returns the id of the chat that the reply was added to. While offline, the reply waits there to be sent.
+ */
 export async function sendFeedReply(
   item: FeedItem,
   source: FeedSource,

@@ -19,7 +19,10 @@ interface CardFilesProps extends Omit<CardFileProps, 'file'> {
   files: MessageAttachment[];
 }
 
-/** All attachments except images. They play and open here, because most entries have no chat that the user can open. */
+/**
+ * All attachments except images. They play and open here, because most entries have no chat that the user can
+ * open.
+ */
 export function CardFiles({ files, ...card }: CardFilesProps) {
   return (
     <View style={styles.files}>

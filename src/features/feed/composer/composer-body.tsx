@@ -138,7 +138,8 @@ function useComposerInput(
   const write = (newText: string) => useFeedDraftStore.getState().write(draftKey, newText);
   const changeText = (newText: string) => {
     const { newEnd: newCaret } = findTextChange(text, newText, selection.start);
-    setSelection({ start: newCaret, end: newCaret }); // not every text change is followed by a selection event
+    // Not every text change is followed by a selection event.
+    setSelection({ start: newCaret, end: newCaret });
     setCaret(undefined);
     write(newText);
   };

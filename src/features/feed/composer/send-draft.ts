@@ -107,7 +107,10 @@ export async function sendDraft(target: FeedItem | null): Promise<void> {
   }
 }
 
-/** Publishes a recording as a separate post without text. If that fails, attaches it to the post being written. */
+/**
+ * Publishes a recording as a separate post without text. If that fails, attaches it to the post being
+ * written.
+ */
 async function publishRecording(
   title: string,
   recording: OutgoingAttachment | Promise<OutgoingAttachment>,

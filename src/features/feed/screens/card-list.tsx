@@ -53,7 +53,8 @@ export function CardList(props: CardListProps) {
       onEndReachedThreshold={2}
       onEndReached={({ distanceFromEnd }) => {
         const { height, contentHeight } = metrics.current;
-        measure({ offset: Math.max(0, contentHeight - height - distanceFromEnd) }); // `onScrollEnd` is only called once the list has stopped
+        // `onScrollEnd` is only called once the list has stopped.
+        measure({ offset: Math.max(0, contentHeight - height - distanceFromEnd) });
       }}
       onLayout={({ nativeEvent }) => measure({ height: nativeEvent.layout.height })}
       onContentSizeChange={(_width, contentHeight) => {

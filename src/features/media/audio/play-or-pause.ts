@@ -40,7 +40,8 @@ export async function playOrPause(
     if (file.status !== 'downloading' && isSameAccount()) file.download();
     return;
   }
-  const shouldPlay = getSession() === previousSession && isFocusFree(); // nothing else was started or closed in the meantime
+  // Nothing else was started or closed in the meantime.
+  const shouldPlay = getSession() === previousSession && isFocusFree();
   if (shouldPlay) useAudioPlaybackStore.getState().startSession({ ...nowPlaying, attachmentId, uri });
   else stopStreaming(attachmentId);
 }

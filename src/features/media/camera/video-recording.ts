@@ -25,10 +25,10 @@ type OnRecorded = (video: RecordedVideo, durationSeconds: number) => void;
 export type VideoRecording = ReturnType<typeof createVideoRecording>;
 
 /**
- * Manages the recordings of one screen, one at a time. The recorder can become ready, reach its time limit, be
- * stopped or lose its screen in any order. A call that starts during a recording ends it, and so does hiding
- * it. Screens that send videos immediately pass `onInterrupted`, which receives such a video instead, because
- * the user has not chosen to send it.
+ * Manages the recordings of one screen, one at a time. The recorder can become ready, reach its time limit,
+ * be stopped or lose its screen in any order. A call that starts during a recording ends it, and so does
+ * hiding it. Screens that send videos immediately pass `onInterrupted`, which receives such a video instead,
+ * because the user has not chosen to send it.
  */
 export function createVideoRecording(onInterrupted?: OnRecorded) {
   const store = createStore<VideoRecordingState>()(() => IDLE);
@@ -41,7 +41,8 @@ export function createVideoRecording(onInterrupted?: OnRecorded) {
 
   function discard(unwanted: VideoRecorder) {
     unwanted.video.catch(() => {}); // nothing waits for it
-    unwanted.cancel().catch((error) => log('cancelling failed', { error: String(error) })); // it may have just ended
+    // It may have just ended.
+    unwanted.cancel().catch((error) => log('cancelling failed', { error: String(error) }));
   }
 
   function reset() {
@@ -75,7 +76,8 @@ export function createVideoRecording(onInterrupted?: OnRecorded) {
   }
 
   function stop() {
-    recorder?.stop().catch((error) => log('stopping failed', { error: String(error) })); // it may have just ended
+    // It may have just ended.
+    recorder?.stop().catch((error) => log('stopping failed', { error: String(error) }));
   }
 
   /** Call when the screen closes. Discards a recording that is running or about to start. */

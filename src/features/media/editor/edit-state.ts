@@ -85,7 +85,9 @@ export async function cropEditState(state: EditState, area: ImageArea): Promise<
   };
 }
 
-/** Saves the image with everything drawn on it as a PNG, scaled down to the largest size that chats display. */
+/**
+ * Saves the image with everything drawn on it as a PNG, scaled down to the largest size that chats display.
+ */
 export function saveEditedImage(image: ImageFile, layers: ImageLayers): Promise<ImageFile> {
   const scale = Math.min(1, MAX_SIDE_PX / Math.max(image.width, image.height));
   const toScale = (pixels: number) => Math.max(1, Math.round(pixels * scale));

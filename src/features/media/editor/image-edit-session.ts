@@ -35,7 +35,9 @@ export function createImageEditSession(sourceUri: string) {
   }));
   const { setState: set, getState: get } = store;
   const tempImages = trackTempImages();
-  /** Number of the latest step. Results of earlier ones are discarded, because the user has cancelled them. */
+  /**
+   * Number of the latest step. Results of earlier ones are discarded, because the user has cancelled them.
+   */
   let lastStep = 0;
 
   const current = () => get().history.at(-1);

@@ -24,7 +24,9 @@ export function createPhotoReviewSession(uri: string) {
   const store = createStore<ReviewState>()(() => ({ image: null, ...UNFILTERED }));
   const { setState: set, getState: get } = store;
   const tempImages = trackTempImages();
-  /** Number of the latest filter run. Closing the filters increases it, too, which discards the current run. */
+  /**
+   * Number of the latest filter run. Closing the filters increases it, too, which discards the current run.
+   */
   let lastRun = 0;
 
   function closeFilters() {

@@ -70,7 +70,9 @@ export function toImage(point: Point, { zoom, x, y }: Zoom, fit: Fit, image: Ima
 
 export type CropTarget = 'tl' | 'tr' | 'bl' | 'br' | 'move';
 
-/** Returns which part of the crop frame a touch grabs. Both arguments are in points of the displayed image. */
+/**
+ * Returns which part of the crop frame a touch grabs. Both arguments are in points of the displayed image.
+ */
 export function findCropTarget({ x, y }: Point, frame: ImageArea): CropTarget | null {
   const [right, bottom] = [frame.x + frame.width, frame.y + frame.height];
   const corners: [CropTarget, number, number][] = [

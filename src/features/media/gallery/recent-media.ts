@@ -37,8 +37,8 @@ function toGalleryItem({ id, uri, name, isVideo, width, height, durationMs }: Ga
 }
 
 /**
- * Offsets in the gallery by the number of readable assets before them. Pages skip unreadable assets, so the two
- * differ.
+ * Offsets in the gallery by the number of readable assets before them. Pages skip unreadable assets, so the
+ * two differ.
  */
 const offsetByReadableCount = new Map<number, number>([[0, 0]]);
 

@@ -35,8 +35,8 @@ protectFiles((file) =>
 );
 
 /**
- * Protects the files staged in the composer of a chat or of the feed from deletion, and in browsers keeps their
- * URLs valid. Releases the composer's previous files.
+ * Protects the files staged in the composer of a chat or of the feed from deletion, and in browsers keeps
+ * their URLs valid. Releases the composer's previous files.
  */
 export function retainStagedFiles(composerKey: string, files: StagedAttachment[]) {
   const previous = getStagedFiles().get(composerKey);

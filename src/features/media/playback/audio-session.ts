@@ -18,8 +18,8 @@ import { songRefOf } from './song-refs';
 import { getNextTrack, getPendingTrackStart, playTrack, skipTrack } from './tracks';
 
 /**
- * The player closes if no other voice message has started by then. Slightly longer than the chat has to start the
- * next one.
+ * The player closes if no other voice message has started by then. Slightly longer than the chat has to start
+ * the next one.
  */
 const NEXT_MESSAGE_TIMEOUT_MS = 31_000;
 
@@ -111,12 +111,13 @@ export function startSessionPlayback(): () => void {
 
   function handleFocusLost() {
     player?.pause();
-    if (getPlayback().autoClaimedAt !== null) getPlayback().dismiss(); // the next voice message must not start either
+    // The next voice message must not start either.
+    if (getPlayback().autoClaimedAt !== null) getPlayback().dismiss();
   }
 
   /**
-   * Shows or hides the skip buttons of the lock screen, which also updates its texts. Returns false if there was
-   * nothing to change.
+   * Shows or hides the skip buttons of the lock screen, which also updates its texts. Returns false if there
+   * was nothing to change.
    */
   function updateSkipButtons(): boolean {
     const needsSkipButtons = isSong(session) && getPlayback().playlist.length > 1;

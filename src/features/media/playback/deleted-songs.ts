@@ -8,8 +8,8 @@ import { type SongRef, songRefOf } from './song-refs';
 const deletedIds = perAccountAndMode(() => new Set<string>());
 
 /**
- * Removes songs from the playlist whose message was deleted, either just now or earlier. The current song stays
- * until it has ended.
+ * Removes songs from the playlist whose message was deleted, either just now or earlier. The current song
+ * stays until it has ended.
  */
 export function removeDeletedSongs(isJustDeleted: (message: SongRef) => boolean = () => false) {
   const { playlist, playlistSource, session, setPlaylist } = useAudioPlaybackStore.getState();

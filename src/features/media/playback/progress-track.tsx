@@ -42,7 +42,8 @@ function step(direction: 1 | -1) {
 
 function seekTo(seconds: number) {
   if (useAudioPlaybackStore.getState().duration === 0) return;
-  useAudioPlaybackStore.setState({ currentTime: seconds }); // keeps the track from jumping back until the player has caught up
+  // Keeps the track from jumping back until the player has caught up.
+  useAudioPlaybackStore.setState({ currentTime: seconds });
   getAudioController()?.seekTo(seconds);
 }
 

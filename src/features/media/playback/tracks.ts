@@ -143,8 +143,8 @@ async function fetchAndPlay(attachment: MessageAttachment): Promise<void> {
 }
 
 /**
- * Resolves once the download has completed, and never if it fails. This starts the next song even while another
- * app is in front: phones then suspend the timers that look for the file, although music continues.
+ * Resolves once the download has completed, and never if it fails. This starts the next song even while
+ * another app is in front: phones then suspend the timers that look for the file, although music continues.
  */
 const waitUntilCompleted = (id: string) =>
   new Promise<void>((resolve) => {

@@ -91,8 +91,8 @@ export function createVoiceRecording(
   }
 
   /**
-   * Returns whether the microphone was disconnected, such as a headset with an empty battery, and notifies the
-   * user if so. What was recorded until then can be sent.
+   * Returns whether the microphone was disconnected, such as a headset with an empty battery, and notifies
+   * the user if so. What was recorded until then can be sent.
    */
   function reportLostMicrophone() {
     if (!recorder?.getStatus().hasEnded) return false;
@@ -154,7 +154,8 @@ export function createVoiceRecording(
     try {
       pauseRecording();
     } catch {
-      void stopRecording(/* send */ false); // losing the message is better than recording the call or preventing it from ringing
+      // Losing the message is better than recording the call or preventing it from ringing.
+      void stopRecording(/* send */ false);
     }
   }
 
@@ -199,7 +200,8 @@ export function createVoiceRecording(
       if (holdTimer !== undefined) {
         clearTimeout(holdTimer);
         holdTimer = undefined;
-        if (!cancelled && isOver(requestedAt, MIN_DURATION_MS)) showLateMicrophoneToast(); // timers are late on a busy device
+        // Timers are late on a busy device.
+        if (!cancelled && isOver(requestedAt, MIN_DURATION_MS)) showLateMicrophoneToast();
         return;
       }
       if (!store.getState().isHeld) return;

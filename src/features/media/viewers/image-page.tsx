@@ -58,7 +58,8 @@ export function ImagePage(props: ImagePageProps) {
       ];
       return { zIndex: 1, opacity: 1, transform: dragTransform };
     }
-    // Dragging to the left (a negative offset) uncovers the next page, dragging to the right the previous one.
+    // Dragging to the left (a negative offset) uncovers the next page, dragging to the right the previous
+    // one.
     const isOnUncoveredSide = pageOffset * swipeOffset.get() < 0;
     const isPeeking = isOnUncoveredSide && Math.abs(pageOffset) === 1;
     const peekScale = PEEK_MIN_SCALE + progress.get() * (1 - PEEK_MIN_SCALE);

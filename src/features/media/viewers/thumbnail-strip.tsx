@@ -40,7 +40,8 @@ export function ThumbnailStrip({ attachments, deletedIds, index, width, onSelect
     THUMBNAIL_STEP,
     (offset, isSettled, isUserScroll) => {
       if (!isSettled) return;
-      // Without a user's scroll, the strip is on its way to the current image. A busy browser may stop earlier.
+      // Without a user's scroll, the strip is on its way to the current image. A busy browser may stop
+      // earlier.
       const newIndex = isUserScroll ? getMiddleTile(offset, count) : (lastIndex.current ?? index);
       if (offset !== newIndex * THUMBNAIL_STEP) strip.current?.scrollTo({ x: newIndex * THUMBNAIL_STEP });
       if (newIndex === lastIndex.current) return;

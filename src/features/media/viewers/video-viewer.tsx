@@ -57,7 +57,8 @@ interface VideoViewerContentProps {
 }
 
 function VideoViewerContent({ attachment, actions, isDeleted, onClose }: VideoViewerContentProps) {
-  const [video] = useState(attachment); // playback continues if the same video is opened again as a new object
+  // Playback continues if the same video is opened again as a new object.
+  const [video] = useState(attachment);
   const layer = useRef<ComponentRef<typeof View>>(null);
   const [isMenuOpen, setMenuOpen] = useState(false);
   const [playback] = useState(() => createVideoPlayback(video.durationSeconds ?? 0));

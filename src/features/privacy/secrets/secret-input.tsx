@@ -2,7 +2,9 @@ import { Platform, TextInput, type TextInputProps } from 'react-native';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 
-/** Browsers offer to save the content of password fields, so on the web a plain field masks its characters. */
+/**
+ * Browsers offer to save the content of password fields, so on the web a plain field masks its characters.
+ */
 const MASKED =
   Platform.OS === 'web' ? { style: { WebkitTextSecurity: 'disc' } as object } : { secureTextEntry: true };
 

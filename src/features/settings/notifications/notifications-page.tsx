@@ -24,7 +24,9 @@ const readNativeSettings = () => ({
   ringtones: getCallRingtones(),
 });
 
-/** Reads the native settings again when the user returns to the page or the app: they can change elsewhere. */
+/**
+ * Reads the native settings again when the user returns to the page or the app: they can change elsewhere.
+ */
 function useNativeSettings() {
   const [settings, setSettings] = useState(readNativeSettings);
   const refresh = useCallback(() => setSettings(readNativeSettings()), []);

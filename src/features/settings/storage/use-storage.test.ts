@@ -22,7 +22,8 @@ function Page() {
 test('deselected categories stay on the device', async () => {
   show(createElement(Page));
   await vi.waitFor(async () => {
-    await act(() => new Promise((resolve) => setTimeout(resolve, 20))); // measured after the page has rendered
+    // Measured after the page has rendered.
+    await act(() => new Promise((resolve) => setTimeout(resolve, 20)));
     expect(document.body.textContent).toBe('photo,video');
   });
   act(() => storage.toggle('photo' as never));

@@ -19,8 +19,8 @@ const TABS = [
 ] as const;
 
 /**
- * Returns the scheme whose wallpaper is edited: the active one, until the user selects the other tab. When the
- * app switches between light and dark, the selection follows.
+ * Returns the scheme whose wallpaper is edited: the active one, until the user selects the other tab. When
+ * the app switches between light and dark, the selection follows.
  */
 function useSchemeTab() {
   const activeScheme = useThemeScheme();

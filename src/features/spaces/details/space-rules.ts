@@ -25,7 +25,9 @@ export const SPACE_BOT_RIGHTS: { key: SpaceBotRight; label: string; hint: string
   },
 ];
 
-/** Returns the rights of an admin bot. For any other bot, those it requests, or all if its request is missing. */
+/**
+ * Returns the rights of an admin bot. For any other bot, those it requests, or all if its request is missing.
+ */
 export function initialSpaceBotRights({
   role,
   botRights,

@@ -31,8 +31,8 @@ const getRuns = perAccountAndMode(() => new Map<string, boolean>());
 let changesSupported = true;
 
 /**
- * Only a 404 for this request means an old server: requests for message pages also return 404 if their chat no
- * longer exists.
+ * Only a 404 for this request means an old server: requests for message pages also return 404 if their chat
+ * no longer exists.
  */
 const fetchChanges: typeof getMessageChanges = (...parameters) =>
   rejectIfAccountChanged(getMessageChanges(...parameters)).catch((error) => {

@@ -31,7 +31,8 @@ export async function purgeExpiredLocalMessages(): Promise<void> {
  */
 export async function restorePrematurelyExpired(): Promise<void> {
   if (!isServerTimeKnown()) return;
-  const soon = new Date(serverNow() + SWEEP_INTERVAL_MS).toISOString(); // a margin: server time is only accurate to the second
+  // A margin: server time is only accurate to the second.
+  const soon = new Date(serverNow() + SWEEP_INTERVAL_MS).toISOString();
   const conversationIds = await deletePrematurelyExpired(soon);
   if (conversationIds.length === 0) return;
   const chats = await getLocalConversations(conversationIds);

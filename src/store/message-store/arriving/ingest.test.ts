@@ -92,7 +92,8 @@ beforeEach(async () => {
 
 test('a push counts new messages from others and reports a gap before them', async () => {
   const { ingestPushedMessages } = store();
-  expect(await ingestPushedMessages('chat', [await envelope(6, 'раз')])).toBe(false); // there is no history to continue yet
+  // There is no history to continue yet.
+  expect(await ingestPushedMessages('chat', [await envelope(6, 'раз')])).toBe(false);
   const next = [
     await envelope(8, 'Кто едет, @Masha?'),
     await envelope(7, 'сама', { senderId: ownId }),

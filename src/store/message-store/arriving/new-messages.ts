@@ -35,7 +35,8 @@ const listMessagesFromOthers = ({ newMessages }: StoredArrivals) => {
 };
 
 async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[]): Promise<void> {
-  if (hasWithheldSpaces() && !(await getLocalConversation(conversationId))) return; // the sync delivers what may be shown
+  // The sync delivers what may be shown.
+  if (hasWithheldSpaces() && !(await getLocalConversation(conversationId))) return;
   const arrivals = await storeArrivals(conversationId, envelopes, { live: true }).catch(async (error) => {
     if (isDeviceFullError(error)) await showWithoutStoring(conversationId, envelopes, null);
     throw error;

@@ -73,7 +73,8 @@ export async function mergeMessages(records: LocalMessageRecord[]): Promise<void
     if (!storedMessage || record.deletedAt) return false;
     // A device cannot decrypt what it sent in this format.
     if (record.cryptoFormat === 'DIRECT_RATCHET_V1' && record.senderId === userId) return false;
-    return storedMessage.ciphertext !== record.ciphertext; // a refused edit restores the old text, with an old `editedAt`
+    // A refused edit restores the old text, with an old `editedAt`.
+    return storedMessage.ciphertext !== record.ciphertext;
   });
   const changed = current.filter((record) => !isAsStored(record, stored.get(record.messageId)));
   await upsertMessages(changed);

@@ -205,7 +205,8 @@ export async function loadNewerHistory(context: ConversationContext): Promise<vo
     );
     await showStoredTail(conversationId);
   } catch (error) {
-    if (isDeviceFullError(error)) return await resetToTail(conversationId); // messages received since are in memory only
+    // Messages received since are in memory only.
+    if (isDeviceFullError(error)) return await resetToTail(conversationId);
     log('loadNewerHistory failed', { conversationId, error });
     pauseAfterFailure('newer', conversationId, newest.sequence, whileOpen(context, loadNewerHistory));
   } finally {

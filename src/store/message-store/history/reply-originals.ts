@@ -28,7 +28,8 @@ export async function loadReplyOriginals(
   const storedIds = new Set(stored.map(({ messageId }) => messageId));
   const missingIds = messageIds.filter((messageId) => !storedIds.has(messageId));
   await forEachConcurrent(missingIds, MAX_CONCURRENT_REQUESTS, async (messageId) => {
-    const row = await loadStandaloneMessageRow(conversationId, messageId, ownUserId()).catch(() => null); // treated as deleted
+    // Treated as deleted.
+    const row = await loadStandaloneMessageRow(conversationId, messageId, ownUserId()).catch(() => null);
     if (row) rows.push(row);
   });
   return rows;

@@ -12,8 +12,8 @@ const UNREAD_SCAN_LIMIT = 800;
 /**
  * Finds the unread messages from the user's read mark. If the mark is unknown, it is guessed from the unread
  * count in the chat list, which lags behind incoming messages. So a guess is stored as the user's mark only
- * after the mark was requested from the server (`isMarkRequested`), and never at the end of the chat: there it
- * is set once the user has seen the messages.
+ * after the mark was requested from the server (`isMarkRequested`), and never at the end of the chat: there
+ * it is set once the user has seen the messages.
  */
 export async function findUnread(
   conversationId: string,
@@ -49,7 +49,8 @@ export async function endSearchForUnread(conversationId: string) {
 
 /**
  * Returns where a chat opens if its unread messages do not arrive in time: at the first one on the device.
- * Earlier ones may be missing (`isAnchorEstimated`), so this does not mean that the user has read up to there.
+ * Earlier ones may be missing (`isAnchorEstimated`), so this does not mean that the user has read up to
+ * there.
  */
 export async function readFallbackOpenState(conversationId: string, userId: string | null) {
   let unread = await findUnread(conversationId, userId);

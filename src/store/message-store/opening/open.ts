@@ -232,7 +232,8 @@ async function showFromServer(opening: Opening, context: ConversationContext): P
     await updateKeyState(context);
     const page = await fetchNewestPage(context);
     await cursors;
-    if (page.messages.length === 0) applyServerReadMark(conversationId, '0'); // whatever arrives from now on is unread
+    // Whatever arrives from now on is unread.
+    if (page.messages.length === 0) applyServerReadMark(conversationId, '0');
     if (isAnchorUnknown(conversationId)) await fetchUnread(context, page, restartTimer);
     await finishUnreadSearch(opening);
     if (isLatest()) {
@@ -323,7 +324,8 @@ async function fetchUnread(
   let previousReadUpTo: string | null = null;
   for (let pages = 0; isActive(conversationId); pages++) {
     const unread = await findUnread(conversationId, ownUserId(), { isMarkRequested: true });
-    if (unread.readUpTo !== previousReadUpTo) pages = 0; // another device has only now reported how far the user has read
+    // Another device has only now reported how far the user has read.
+    if (unread.readUpTo !== previousReadUpTo) pages = 0;
     previousReadUpTo = unread.readUpTo;
     const query = await findNextUnreadQuery(conversationId, unread, page);
     if (!query) return;
@@ -354,7 +356,8 @@ async function findNextUnreadQuery(
   const gap = gapBeforeUnread(unread);
   if (!gap) return null;
   const [previous] = await readChainDesc(conversationId, gap, 1);
-  // Continuing from a message further up, such as a pinned one, would fetch everything that was read long ago.
+  // Continuing from a message further up, such as a pinned one, would fetch everything that was read long
+  // ago.
   const canContinue =
     previous &&
     (compareSequences(previous.sequence, readUpTo) >= 0 ||

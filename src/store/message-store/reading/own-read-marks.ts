@@ -67,7 +67,8 @@ const serverReadMarks = perAccountAndMode((): OwnReadMark[] => []);
 
 const saveServerReadMarks = debouncePerAccount(() => {
   advanceOwnReadMarks(serverReadMarks().splice(0), { isSent: true }).catch(
-    (error) => log('storing read marks failed', { error }), // the server sends them again after the next start
+    // The server sends them again after the next start.
+    (error) => log('storing read marks failed', { error }),
   );
 }, SAVE_DELAY_MS);
 
@@ -98,8 +99,8 @@ export function applyServerReadMark(conversationId: string, sequence: string): v
 }
 
 /**
- * Returns a later read mark if the user has already seen the messages that follow this one, which happens when
- * they read single topics. Otherwise returns null.
+ * Returns a later read mark if the user has already seen the messages that follow this one, which happens
+ * when they read single topics. Otherwise returns null.
  */
 function findFurtherRead(conversationId: string, mark: string): string | null {
   const marks = useBotThreadReadStore.getState().byChat[conversationId];

@@ -112,9 +112,9 @@ export class ReadProgress {
   }
 
   /**
-   * Updates the progress from the loaded rows, newest first. `unreadCount` is exact only if they reach from the
-   * read mark to the end of the chat. Returns the first displayed message that has arrived there since the
-   * last call.
+   * Updates the progress from the loaded rows, newest first. `unreadCount` is exact only if they reach from
+   * the read mark to the end of the chat. Returns the first displayed message that has arrived there since
+   * the last call.
    */
   load(
     rows: MessageRow[],

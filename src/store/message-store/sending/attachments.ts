@@ -169,7 +169,8 @@ export function watchUploads(): void {
         log('applying the result of an upload failed', { clientMessageId, error });
       if (transfer.status === 'completed') finishUploads(clientMessageId).catch(logError);
       if (transfer.status === 'failed') {
-        const reason = getRefusalText(transfer.errorMessage) ?? UPLOAD_FAILED; // other error messages are for developers
+        // Other error messages are for developers.
+        const reason = getRefusalText(transfer.errorMessage) ?? UPLOAD_FAILED;
         markFailed(localPendingIdOf(clientMessageId), reason, 0).catch(logError);
       }
     }

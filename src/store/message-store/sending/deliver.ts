@@ -148,8 +148,8 @@ export async function deliverMessage(
   } catch (error) {
     if (error instanceof AccountChangedError) return 'deferred';
     log('send failed', { localPendingId, retryCount, error });
-    // The message has left the outbox if it came back as an event although the response was lost. One that did
-    // not fit on the device was never there.
+    // The message has left the outbox if it came back as an event although the response was lost. One that
+    // did not fit on the device was never there.
     const pending = await getPendingOutgoingByClientMessageId(record.clientMessageId).catch(() => null);
     if (!pending) return isAccepted ? 'accepted' : 'refused';
     if (isAccepted) acceptedUnstored.add(localPendingId);

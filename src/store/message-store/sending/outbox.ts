@@ -145,7 +145,8 @@ export function holdForThread(
       if (!threadId) return;
       const key = pendingRowKey(localPendingId);
       updateTimeline(conversationId, ({ rows }) => ({
-        rows: rows.map((row) => (row.key === key ? { ...row, threadId } : row)), // at the same time as the thread itself
+        // At the same time as the thread itself.
+        rows: rows.map((row) => (row.key === key ? { ...row, threadId } : row)),
       }));
       await storePendingThread(localPendingId, threadId);
     } catch (error) {

@@ -266,6 +266,7 @@ export async function deleteRecalledMessages(conversationIds: string[]): Promise
     if (!delivered && Date.now() - Date.parse(createdAt) < RECALL_TTL_MS) continue;
     if (!recalls.delete(recall)) continue; // the next message has triggered the same deletion meanwhile
     if (delivered && !delivered.deletedAt) await deleteMessageAction(conversationId, delivered.messageId);
-    await deleteMessagePlan(planId); // only now: if the app ended in between, the message would stay for everyone
+    // Only now: if the app ended in between, the message would stay for everyone.
+    await deleteMessagePlan(planId);
   }
 }

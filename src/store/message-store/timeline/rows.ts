@@ -151,7 +151,8 @@ export function insertTimelineRow(rows: MessageRow[], row: MessageRow): MessageR
 export function sortRows(rows: MessageRow[]): MessageRow[] {
   const unsent = rows.filter((row) => row.sequence === null);
   if (unsent.length === 0) return rows;
-  unsent.sort((a, b) => Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt)); // newest first
+  // Newest first.
+  unsent.sort((a, b) => Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt));
   const isRefused = (row: MessageRow) => row.sendStatus === 'failed';
   const sorted = rows.filter((row) => row.sequence !== null);
   const timeOf = (row: MessageRow) => Date.parse(row.createdAt) || 0;

@@ -31,8 +31,8 @@ export function storedRowsOf(conversationId: string): MessageRow[] {
 }
 
 /**
- * Changes what a chat shows. `change` receives the timeline with its stored rows only, and returns the fields to
- * replace; the rows in `unstored-rows.ts` are added afterwards. A chat without a timeline gets one only if
+ * Changes what a chat shows. `change` receives the timeline with its stored rows only, and returns the fields
+ * to replace; the rows in `unstored-rows.ts` are added afterwards. A chat without a timeline gets one only if
  * `create` is set.
  */
 export function updateTimeline(
@@ -96,8 +96,8 @@ export function inTimelineOrder<T>(conversationId: string, task: () => Promise<T
 }
 
 /**
- * Reads from the database and shows the result in timeline order, unless another user has signed in or the decoy
- * PIN was entered in between.
+ * Reads from the database and shows the result in timeline order, unless another user has signed in or the
+ * decoy PIN was entered in between.
  */
 export function readAndPaint<T>(
   conversationId: string,

@@ -178,8 +178,8 @@ export async function buildRowsFromLocal(
 }
 
 /**
- * Joins the newest stored messages with the rows already shown. Returns null if there is a gap between them: then
- * they do not form one list.
+ * Joins the newest stored messages with the rows already shown. Returns null if there is a gap between them:
+ * then they do not form one list.
  */
 export function mergeTail(displayedRows: MessageRow[], tail: MessageRow[]): MessageRow[] | null {
   const newestShown = newestDelivered(displayedRows);

@@ -25,7 +25,8 @@ async function setPin(device: Device, password: string) {
   await page.getByRole('switch', { name: 'PIN-код' }).click();
   await page.getByLabel('Пароль', { exact: true }).fill(password);
   await page.keyboard.press('Enter');
-  await page.getByText('Придумайте PIN-код').waitFor({ timeout: 30_000 }); // takes as long as a sign-in beside other tests
+  // Takes as long as a sign-in beside other tests.
+  await page.getByText('Придумайте PIN-код').waitFor({ timeout: 30_000 });
   await typePin(page, PIN);
   await page.getByText('Повторите PIN-код').last().waitFor();
   await typePin(page, PIN);

@@ -9,7 +9,8 @@ async function runWithoutResponses({ device, random }: StepContext, action: () =
   const isRejected = random.next() < 0.5;
   await device.page.route(MESSAGE_REQUESTS, async (route) => {
     await pause(HANGING_MS);
-    await (isRejected ? route.fulfill({ status: 503 }) : route.abort()).catch(() => {}); // the page may be closed
+    // The page may be closed.
+    await (isRejected ? route.fulfill({ status: 503 }) : route.abort()).catch(() => {});
   });
   await action();
   await pause(HANGING_MS);

@@ -25,8 +25,8 @@ export function openMiniAppInternalLink(path: string): boolean {
 const POPUP_LABELS: Record<string, string> = { ok: 'OK', close: 'Закрыть', cancel: 'Отмена' };
 
 /**
- * Resolves to the id of the tapped button. Dismissing the popup counts as a tap on its cancel button or its only
- * button. Null if it has neither, or if the mini app already has a popup open.
+ * Resolves to the id of the tapped button. Dismissing the popup counts as a tap on its cancel button or its
+ * only button. Null if it has neither, or if the mini app already has a popup open.
  */
 export async function showPopup(
   alertKey: string,

@@ -49,7 +49,8 @@ export function MiniAppWebView(props: MiniAppWebViewProps) {
       void captureMiniAppResource(botUserId, key, asString(mime), b64);
     } else if (typeof eventType === 'string') {
       const page = launch.getPage(origin);
-      if (page.isLaunchPage) launch.finish(); // otherwise this may be a redirect whose load event has not arrived yet
+      // Otherwise this may be a redirect whose load event has not arrived yet.
+      if (page.isLaunchPage) launch.finish();
       onEvent(eventType, eventData, page);
     }
   };
