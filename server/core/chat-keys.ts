@@ -72,7 +72,8 @@ export function assertCanReceiveChatKey(
 }
 
 /**
- * `firstKeyVersion` is the oldest key version still used by scheduled messages, or null for the active one.
+ * Lets a new member have the keys of the chat: all of them, or without the history only those from
+ * `firstKeyVersion` on. That is the oldest one that scheduled messages still need, or null for the active one.
  */
 export function grantChatKeys(
   core: Core,

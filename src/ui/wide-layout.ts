@@ -40,6 +40,7 @@ export function useDetailPopupLayout(): boolean {
   return useWindowDimensions().width >= DETAIL_POPUP_MIN_WIDTH;
 }
 
+/** Returns the width for this window. The width in `useWideListWidthStore` has no effect yet. */
 export function useWideChatListWidth(): number {
   const hydrate = useWideListWidthStore((state) => state.hydrate);
   useWideListWidthStore((state) => state.width);
@@ -61,7 +62,7 @@ export function useWideListMaxWidth(): number {
   return largestChatListWidth(useWindowDimensions().width);
 }
 
-/** Returns whether a side rail replaces the tab bar. The wide layout keeps the bar at the bottom. */
+/** Returns whether a side rail replaces the tab bar. Always false: the wide layout keeps the bar, too. */
 export function useWideNavRail(): boolean {
   useWindowDimensions();
   return false;

@@ -36,7 +36,7 @@ export function getChangedFieldGroups(texts: AccountTexts, saved: AccountTexts):
   );
 }
 
-/** Returns the error of a field group, or null. The user's name in a space cannot be empty. */
+/** Returns the error of a field group, or null. Only names in a space need a first name. */
 export function validateFieldGroup(
   group: AccountFieldGroup,
   texts: AccountTexts,

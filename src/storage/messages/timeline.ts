@@ -64,7 +64,7 @@ function selectRange(conversationId: string, range: MessageRange, limit: number)
   ];
 }
 
-/** Includes hidden messages, because they are links in the chain. */
+/** Includes hidden messages: without them, `prevSequence` would suggest that messages are missing. */
 export async function readMessageRange(
   conversationId: string,
   range: MessageRange,

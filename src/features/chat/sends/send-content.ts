@@ -9,7 +9,7 @@ import { type NewMessage, sendInThread } from './send-message';
 /** Files of a message, which may still be in preparation when the user sends it. */
 type Files = OutgoingAttachment[] | Promise<OutgoingAttachment[]>;
 
-/** Removes the reply target from the composer and returns it, for a message that leaves the text there. */
+/** Removes the reply target from the composer and returns it. The text written there stays. */
 export function claimReply(view: ChatView): ReplyTarget | null {
   const { replyTarget } = view.store.getState();
   view.store.setState({ errorLine: null, replyTarget: null });
