@@ -107,7 +107,7 @@ test('a bot can read a message addressed to it, and a bot with a broken key does
 });
 
 test('a bot’s message is decrypted with the key of its own slot, whichever sender the server reports', async () => {
-  await setE2eChatKey('c1_b_42', 2, storedKey);
+  await setE2eChatKey('c1_b_42', 2, storedKey); // the id under which keys of the slot `bot:42` are stored
   const { ciphertext, header } = encryptMessage({
     chatKey,
     keyId: 'k1',

@@ -37,7 +37,7 @@ export function findListedDirectChat(
  * all spaces.
  */
 export async function findArchivedBotChat(userId: string) {
-  // If the device cannot be read, the server returns the existing chat.
+  // If the local database cannot be read, callers create the chat, and the server returns the existing one.
   const archivedChat = await rejectIfAccountChanged(getArchivedDirectConversation(userId).catch(() => null));
   return archivedChat?.participantIsBot ? archivedChat : undefined;
 }

@@ -27,6 +27,7 @@ export interface SendOptions {
 export type MessageDecodeStatus =
   | 'pending'
   | 'decoded'
+  /** Readable like "decoded", but never the result of decrypting a message now. */
   | 'legacy_stub'
   | 'failed'
   /** The chat's key has not reached this device yet. */
@@ -88,7 +89,7 @@ export interface ConversationTimeline {
   unreadAnchorSequence: string | null;
   /** The anchor is still being located: the screen waits before it scrolls. */
   unreadAnchorPending: boolean;
-  /** More unread messages may precede the anchor: it is where reading starts, not a read mark. */
+  /** The anchor only determines where the chat opens: messages before it may be unread, too. */
   isAnchorEstimated: boolean;
   /** Number of unread messages when the chat was opened. */
   unreadCount: number;

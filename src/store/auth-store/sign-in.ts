@@ -30,15 +30,16 @@ export async function startSession(response: AuthResponse): Promise<void> {
   // The sign-up page also opens for signed-in users.
   if (isDifferentUser) await signOutOnServer();
   await withSessionLock(async () => {
-    // Clears the previous user's data, even if the start could not read who that was. The password key
-    // already belongs to the new user.
+    // Keeps the password key, which already belongs to the new user. Tokens may be left from a previous user
+    // even if no one is signed in: the app may have failed to read the stored profile when it started.
     if (isDifferentUser) await clearSession();
     else if (!previousUser) await clearTokens();
     // Before the tokens: if the app closes in between, no one is asked for another user's PIN, or let in
     // without their own.
     await useAppLockStore.getState().switchUser(user.id);
     await setSigningOut(false);
-    // A sign-out may have left it, and the app may close before the new one is stored.
+    // An interrupted sign-out may have left the previous user's profile. It must not be found together with
+    // the new tokens if the app closes before `saveProfile`.
     await clearCachedUser();
     await storeTokens(response);
     markSessionChange();

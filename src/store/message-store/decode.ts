@@ -156,6 +156,7 @@ async function decodeChunk(inputs: DecodeInput[], decoding: DecodeContext): Prom
   await write();
   if (outdated.length === 0) return;
   const current = [...(await readStoredMessages(outdated)).values()];
+  // Only final for deleted messages: edited ones are decrypted again below.
   for (const { messageId } of current)
     results.set(messageId, { renderText: null, decodeStatus: 'tombstoned' });
   const undeleted = current.filter(({ deletedAt }) => !deletedAt);

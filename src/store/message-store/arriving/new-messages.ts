@@ -35,7 +35,7 @@ const listMessagesFromOthers = ({ newMessages }: StoredArrivals) => {
 };
 
 async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[]): Promise<void> {
-  // The sync delivers what may be shown.
+  // An unknown chat may belong to a space that must not be shown. If it doesn't, the next sync adds it.
   if (hasWithheldSpaces() && !(await getLocalConversation(conversationId))) return;
   const arrivals = await storeArrivals(conversationId, envelopes, { live: true }).catch(async (error) => {
     if (isDeviceFullError(error)) await showWithoutStoring(conversationId, envelopes, null);
@@ -49,7 +49,8 @@ async function applyArrivals(conversationId: string, envelopes: MessageEnvelope[
   // Posts of the feed are in no chat list and trigger no notifications.
   if (envelopes[0]?.feedSpaceIds) return;
   await announceKnownMessages(conversationId, envelopes, arrivals);
-  // Earlier messages may be missing here, or another tab may have stored them.
+  // Needed even if nothing new was stored here: another tab may have stored these messages. Also fetches
+  // missing messages before them.
   await showLocalNewMessages(conversationId, {
     upTo: highestSequence(envelopes.map(({ sequence }) => sequence)),
   });
