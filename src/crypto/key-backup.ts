@@ -20,6 +20,7 @@ export type ChatKeyId = Pick<ChatKeyToBackUp, 'conversationId' | 'slot' | 'keyVe
 
 export interface ChatKeyToBackUp {
   conversationId: string;
+  /** Which of the chat's key sequences the key belongs to; see `ChatKey`. */
   slot: string;
   keyVersion: number;
   kid: string;

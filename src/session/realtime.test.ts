@@ -240,14 +240,14 @@ test('after sign-out, nothing is sent and no connection is opened', async () => 
   expect(heartbeat).toHaveBeenCalledOnce();
 });
 
-test('a call event is acknowledged, or given up for good', async () => {
+test('a call event resolves with the server’s response, or with null if there is none in time', async () => {
   expect(await realtime.emitCall('call.invite', {})).toBeNull();
   realtime.connectPresenceSocket();
   await waitForConnections(1);
   latestConnection().on('call.invite', (_payload, respond) => respond({ ok: true }));
   expect(await realtime.emitCall('call.invite', { callId: '1' })).toEqual({ ok: true });
   expect(await realtime.emitCall('call.hangup', { callId: '1' }, 50)).toBeNull();
-  await waitForConnections(2); // the first connection may be dead
+  await waitForConnections(2); // without a response, the first connection is considered dead
 });
 
 test('typing is reported at most every 3 seconds, and again after a stop', async () => {

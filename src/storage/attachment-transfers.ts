@@ -30,7 +30,10 @@ export async function listActiveAttachmentTransfers(): Promise<AttachmentTransfe
   );
 }
 
-/** Returns the attachments that this account has downloaded or started to download. */
+/**
+ * Returns the attachments that this account has downloaded or started to download. Behind the decoy PIN, they
+ * are not listed.
+ */
 export async function listDownloadedAttachmentIds(): Promise<Set<string>> {
   const db = await getLocalDb();
   const rows = await db.getAll<{ id: string }>(

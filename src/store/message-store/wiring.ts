@@ -163,6 +163,7 @@ const logErrors =
 
 async function handleNewMessage(event: NewMessageEvent): Promise<void> {
   await handleIncomingNew(event);
+  // The new time also applies to older messages, which no event reports.
   if (changesAutoDeleteTime(event.message))
     await syncMessageChanges(event.conversationId, { hasNewestPage: false });
 }
@@ -191,7 +192,7 @@ function handleReconnect(): void {
   const { activeConversationId } = messageState.getState();
   if (activeConversationId) void loadReadCursors(activeConversationId);
   refreshUnreadTotals();
-  // The sync notifies the user of what is new to the device, also in the open chat.
+  // Out of view, the sync comes first: it notifies the user only of messages that are not stored yet.
   if (isAppInView()) resyncActive();
   else {
     void runInboxSync('push').finally(resyncActive);

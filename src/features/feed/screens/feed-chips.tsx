@@ -4,7 +4,7 @@ import { useSpacesStore } from '@/store/spaces-store';
 import { PillStrip } from '@/ui/pill-strip';
 import { PillTab } from '@/ui/pill-tabs';
 
-/** Returns the spaces that have a feed besides the merged one. */
+/** Returns the spaces that have their own feed: all but the global one. */
 export const useFeedSpaces = () =>
   useSpacesStore((state) => state.spaces).filter(({ isLegacy }) => !isLegacy);
 
