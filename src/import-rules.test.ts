@@ -80,6 +80,7 @@ const listFolders = (parent: string) =>
   readdirSync(parent, { withFileTypes: true }).flatMap((entry) => (entry.isDirectory() ? entry.name : []));
 
 test('every folder and every area has a position in the order', () => {
+  // `settings` is a single file, not a folder.
   expect([...listFolders(SOURCE), 'settings'].sort()).toEqual([...FOLDERS].sort());
   expect(readdirSync(FEATURES).sort()).toEqual([...AREAS].sort());
   expect(listFolders(CHAT).sort()).toEqual([...CHAT_FOLDERS].sort());

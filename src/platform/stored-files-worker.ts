@@ -117,6 +117,7 @@ async function withFile<T>(name: string, callback: (file: SyncFile) => T | Promi
 function writeAt(file: SyncFile, bytes: Uint8Array, offset: number): number {
   const written = file.write(bytes, { at: offset });
   if (isStorageFull(written, bytes.length)) throw new DOMException('no room left', 'QuotaExceededError');
+  // Chromium may return an error code instead of a byte count, and it is larger than any count.
   if (written > bytes.length) throw new DOMException('the browser has lost the file', 'NotFoundError');
   return written;
 }

@@ -68,7 +68,7 @@ function withdrawNativeCall(callId: string) {
 
 onServerEvent('call.incoming', receiveIncomingCall);
 onServerEvent('call.ringing', (event) => {
-  // A stalled connection may deliver the invitation after its call has ended.
+  // The user may have hung up before a stalled connection delivered the invitation to the server.
   if (endedCalls.has(event.callId)) emitCallSilent('call.cancel', { callId: event.callId });
   else handlers.onRinging?.(event);
 });

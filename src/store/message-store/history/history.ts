@@ -164,7 +164,7 @@ async function showStoredNewer(
     if (!newest) return null;
     let run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE);
     if (run.messages.length === 0 && run.end === 'gap' && acrossGap) {
-      // The server has just sent this part: nothing is missing, whatever the links say.
+      // The server has just sent this part, so nothing is missing, even if the sequence numbers have a gap.
       run = await readNewerRun(conversationId, newest, HISTORY_PAGE_SIZE, { acrossGap });
     }
     const last = run.messages.at(-1);
@@ -205,7 +205,7 @@ export async function loadNewerHistory(context: ConversationContext): Promise<vo
     );
     await showStoredTail(conversationId);
   } catch (error) {
-    // Messages received since are in memory only.
+    // A full device keeps newer messages in memory only, and they are displayed only at the end of the chat.
     if (isDeviceFullError(error)) return await resetToTail(conversationId);
     log('loadNewerHistory failed', { conversationId, error });
     pauseAfterFailure('newer', conversationId, newest.sequence, whileOpen(context, loadNewerHistory));
