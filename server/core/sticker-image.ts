@@ -35,5 +35,5 @@ function isCompletePng(bytes: Buffer, { width, height }: ImageInfo) {
   const rowBytes = 1 + Math.ceil((width * channels * bitsPerSample) / 8); // a filter byte, then the pixels
   const size = rowBytes * height;
   const pixels = inflateSync(Buffer.concat(chunks.get('IDAT') ?? []), { maxOutputLength: size * 2 });
-  return pixels.length === size || isInterlaced;
+  return pixels.length === size || isInterlaced; // interlaced images have more filter bytes
 }

@@ -6,7 +6,7 @@ const PATH = documentPath('attachment-opened.json');
 const UPDATE_INTERVAL_MS = 3_600_000;
 const SAVE_DELAY_MS = 5000;
 
-/** When each file was last opened, in milliseconds since the epoch. */
+/** When each file was last opened, in milliseconds since the epoch. Eviction starts with the oldest. */
 const openedAt = new Map<string, number>();
 let isSaveScheduled = false;
 
@@ -15,7 +15,7 @@ const loading = readText(PATH)
     const stored = JSON.parse(text ?? '{}') as Record<string, number>;
     for (const [path, time] of Object.entries(stored)) if (!openedAt.has(path)) openedAt.set(path, time);
   })
-  .catch(() => {}); // unreadable log: files count by their download time
+  .catch(() => {}); // if unreadable, eviction goes by the download times
 
 function save() {
   if (isSaveScheduled) return;

@@ -73,7 +73,7 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
   let previousView: { log: Element; numbers: number[] } | null = null;
   let passedNumbers = new Set<number>();
   const tracker: VisibilityTracker = {
-    awaitedNumbers: JSON.parse(sessionStorage.getItem(name) ?? 'null'),
+    awaitedNumbers: JSON.parse(sessionStorage.getItem(name) ?? 'null'), // set before a reload
     inView: [],
     belowDivider: null,
     restart: () => {
@@ -138,7 +138,7 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
     tracker.inView = rows.map(({ number }) => number);
     tracker.belowDivider = rows.find(({ isBelowDivider }) => isBelowDivider)?.number ?? null;
     if (tracker.awaitedNumbers && !tracker.awaitedNumbers.some((number) => tracker.inView.includes(number))) {
-      // The reader was here until now.
+      // The reader was looking at these messages until this click.
       if (event?.type === 'pointerdown') tracker.inView.forEach(reportGlimpsed);
       fullyVisibleSince.clear();
       previousView = null;
@@ -191,7 +191,7 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
   const { port1, port2 } = new MessageChannel();
   port1.onmessage = update;
   const updateWhileScrolling = () => {
-    // The list may still correct itself before it is painted.
+    // Unless the reader is scrolling, the list may still correct its position before it is painted.
     if (performance.now() <= userScrollUntil) update();
     port2.postMessage(null);
   };

@@ -122,7 +122,8 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
       view.composer = null;
     };
   }, [view, message, cancelRecording]);
-  // In a widened window, the pane renders below the chat's own screen, where it cannot get the focus.
+  // After the window was widened, the chat's full-width screen may still cover the pane with this composer,
+  // which then cannot get the focus.
   const isCovered = useHasLeftScreen();
   const hasFocused = useRef(false);
   useEffect(() => {

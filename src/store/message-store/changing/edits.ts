@@ -57,17 +57,18 @@ export async function editMessage(
   }
 }
 
-/** What the server may have when the edit arrives, as far as this device knows. */
+/**
+ * The versions of a message that the server may have when an edit arrives. If it has another one, another
+ * device has edited the message, and `rebaseChange` merges the two edits.
+ */
 export interface KnownContent {
+  /** Ids of the attachments before the first unsent edit. */
   files?: string[];
   /** Encrypted, oldest first. */
   texts?: string[];
 }
 
-/**
- * Returns what the server may have. An edit replaces a pending one and includes its changes, so what the
- * pending one knew still applies.
- */
+/** Includes the versions recorded with a pending edit, which the new one replaces and builds on. */
 async function getKnownContent(messageId: string, { record, view }: MessageBefore): Promise<KnownContent> {
   const pendingEdit = (await listPendingOperations()).findLast(
     ({ kind, targetId }) => kind === 'message_edit' && targetId === messageId,
@@ -85,7 +86,7 @@ export async function encryptContent(
   plaintext: string,
   { record }: Pick<MessageBefore, 'record'>,
 ): Promise<string> {
-  // The key is in the header of the message. A full device may show a message that it could not store.
+  // The key is in the header of the stored message. A full device may show a message without storing it.
   if (!record && (await isEncryptionRequired(conversationId))) throw new E2eKeyUnavailableError();
   return prepareEditedCiphertext({
     conversationId,
