@@ -43,6 +43,7 @@ import {
   subscribeToComments,
 } from './messages-store.ts';
 
+/** Poll votes are reactions with a key such as "poll:0" as their `attachmentId`. This key closes the poll. */
 const POLL_CLOSED = 'poll:closed';
 /** Per user and message, counting reactions to its files and votes in its poll. */
 const MAX_REACTIONS = 100;

@@ -16,7 +16,7 @@ import { revealedDevices } from './chats.ts';
 import { listVisibleSpaceIds } from './spaces.ts';
 
 const MIN_CODE_WORD_LENGTH = 4;
-/** Includes normal searches: clients try every text that stays in the space search for a moment. */
+/** Allows for normal searches: clients try every text in the space search as the code word. */
 const MAX_UNLOCK_ATTEMPTS_PER_HOUR = 30;
 const HOUR_MS = 3_600_000;
 

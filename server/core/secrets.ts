@@ -6,7 +6,7 @@ import path from 'node:path';
 export interface Secrets {
   /** Signs access tokens. */
   tokens: string;
-  /** Generates key derivation values for unknown accounts. */
+  /** Derives fake salts for unknown logins, so that sign-in does not reveal which accounts exist. */
   unknownAccounts: string;
   /** Signs the URLs for reading and writing files. */
   storage: string;

@@ -1,6 +1,6 @@
 /**
- * A database that can no longer be used leaves an image, which is a serialized copy. The next database
- * imports from it what it lacks.
+ * Recovers data from images, which are serialized copies of databases: those kept in memory because no file
+ * could be used, and the unsent data of corrupt ones.
  */
 import { backUpDatabaseImage } from '@/platform/database-image-saver';
 import { deleteDatabaseImage, listDatabaseImages } from '@/platform/database-images';

@@ -26,7 +26,7 @@ beforeEach(() => {
   signInNewUser();
 });
 
-test('a username is looked up as a person before a channel, and known people are looked up again', async () => {
+test('a username is looked up as a person before a channel, and stays known if a new lookup fails', async () => {
   responses = { 'public-profile': { user: PERSON }, 'by-channel-username': CHANNEL };
   expect(await findLinkedProfile('igor')).toMatchObject({ profile: { id: 'p' } });
   responses = {};

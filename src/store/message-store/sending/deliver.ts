@@ -148,12 +148,12 @@ export async function deliverMessage(
   } catch (error) {
     if (error instanceof AccountChangedError) return 'deferred';
     log('send failed', { localPendingId, retryCount, error });
-    // The message has left the outbox if it came back as an event although the response was lost. One that
-    // did not fit on the device was never there.
+    // The message is missing from the outbox if the device was too full to store it, or if only the response
+    // was lost: the server's event for the new message has then removed it.
     const pending = await getPendingOutgoingByClientMessageId(record.clientMessageId).catch(() => null);
     if (!pending) return isAccepted ? 'accepted' : 'refused';
     if (isAccepted) acceptedUnstored.add(localPendingId);
-    // If it is sent again before it can be deleted here, the server recognises its id.
+    // It stays in the outbox until it can be deleted. If it is sent again, the server recognises its id.
     if (isAccepted && isDeviceFullError(error)) return 'accepted';
     if (isRetriableRequestFailure(error) || isKeyOutOfDate(error)) {
       await setStatus('pending', null);

@@ -21,7 +21,7 @@ test('a list that opens on its own handles the first key pressed after it appear
   const setActEnvironment = (IS_REACT_ACT_ENVIRONMENT: boolean) =>
     Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT });
   show(createElement(Field));
-  setActEnvironment(false); // in a browser, some effects run later
+  setActEnvironment(false); // as in a browser, effects may run after the DOM has changed
   const isRendered = new Promise((resolve) =>
     new MutationObserver(resolve).observe(document.body, { childList: true, subtree: true }),
   );
