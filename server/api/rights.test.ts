@@ -26,26 +26,27 @@ const openGroup = async (members: ApiUser[], more: object = {}): Promise<string>
   (await callApi(anna, 'POST /conversations/group', { memberIds: members.map(({ id }) => id), ...more }))
     .conversation.id;
 
-type Row = [line: string, body?: object];
-/** Returns the response to each row for the user. */
-async function tryAll(user: ApiUser, rows: Row[]) {
+type TestRequest = [endpoint: string, body?: object];
+/** Sends the requests as the user. Returns for each whether it succeeded, or its error. */
+async function tryAll(user: ApiUser, requests: TestRequest[]) {
   const results: string[] = [];
-  for (const [line, body] of rows) {
-    const [method, path] = line.split(' ');
+  for (const [endpoint, body] of requests) {
+    const [method, path] = endpoint.split(' ');
     const { status, body: responseBody } = await user.call(method!, path!, body);
-    results.push(`${line}: ${status < 300 ? 'done' : `${status} ${responseBody.message}`}`);
+    results.push(`${endpoint}: ${status < 300 ? 'done' : `${status} ${responseBody.message}`}`);
   }
   return results;
 }
-const repeatResult = (rows: Row[], result: string) => rows.map(([line]) => `${line}: ${result}`);
+const repeatResult = (requests: TestRequest[], result: string) =>
+  requests.map(([endpoint]) => `${endpoint}: ${result}`);
 
-test('if one of two users has blocked the other, nothing can be written, changed or displayed between them', async () => {
+test('if one of two users has blocked the other, neither can send, change, pin or delete anything in their chat', async () => {
   const chat = `/conversations/${await openDirect(anna, boris)}`;
   const chatId = chat.split('/')[2]!;
   const [ownMessage, otherMessage] = [await say(boris, chatId), await say(anna, chatId)];
   const { attachmentId } = await callApi(boris, `POST ${chat}/attachments`, { size: 0 });
   await callApi(boris, `POST /attachments/${attachmentId}/complete`);
-  const rows: Row[] = [
+  const requests: TestRequest[] = [
     [`POST ${chat}/messages`, draft()],
     [`POST ${chat}/scheduled-messages`, createScheduledDraft()],
     [`PATCH ${chat}/messages/${ownMessage.id}`, { ciphertext: 'y' }],
@@ -59,12 +60,12 @@ test('if one of two users has blocked the other, nothing can be written, changed
     [`POST ${chat}/delete-for-all`],
   ];
   await callApi(anna, `POST /blocks/${boris.id}`);
-  expect(await tryAll(boris, rows)).toEqual(repeatResult(rows, '403 PRIVACY_MESSAGES_RESTRICTED'));
+  expect(await tryAll(boris, requests)).toEqual(repeatResult(requests, '403 PRIVACY_MESSAGES_RESTRICTED'));
   await callApi(anna, `DELETE /blocks/${boris.id}`);
   await callApi(boris, `POST /blocks/${anna.id}`);
-  expect(await tryAll(boris, rows)).toEqual(repeatResult(rows, '403 YOU_BLOCKED_USER'));
+  expect(await tryAll(boris, requests)).toEqual(repeatResult(requests, '403 YOU_BLOCKED_USER'));
   await callApi(boris, `DELETE /blocks/${anna.id}`);
-  expect(await tryAll(boris, rows)).toEqual(repeatResult(rows, 'done'));
+  expect(await tryAll(boris, requests)).toEqual(repeatResult(requests, 'done'));
 });
 
 test('a user banned in a group can still read there but not write, whatever their role', async () => {
@@ -76,7 +77,7 @@ test('a user banned in a group can still read there but not write, whatever thei
   const thread = (await callApi(anna, `POST ${chat}/messages/${otherMessage.id}/discussion`)).conversationId;
   const comment = await say(boris, thread);
   const { topic } = await callApi(boris, `POST ${chat}/topics`, { titleCiphertext: 'x' });
-  const rows: Row[] = [
+  const requests: TestRequest[] = [
     [`POST ${chat}/messages`, draft()],
     [`POST ${chat}/scheduled-messages`, createScheduledDraft()],
     [`PUT ${chat}/messages/${ownMessage.id}/feed`],
@@ -97,10 +98,10 @@ test('a user banned in a group can still read there but not write, whatever thei
   const setBanned = (isBanned: number) =>
     server.core.db.run('UPDATE conversation_members SET isBanned = ? WHERE userId = ?', isBanned, boris.id);
   setBanned(1);
-  expect(await tryAll(boris, rows)).toEqual(repeatResult(rows, '403 CONVERSATION_BANNED'));
+  expect(await tryAll(boris, requests)).toEqual(repeatResult(requests, '403 CONVERSATION_BANNED'));
   await callApi(boris, `GET ${chat}/messages`);
   setBanned(0);
-  expect(await tryAll(boris, rows)).toEqual(repeatResult(rows, 'done'));
+  expect(await tryAll(boris, requests)).toEqual(repeatResult(requests, 'done'));
 });
 
 test.each(['/conversations', '/spaces'])(
@@ -114,7 +115,7 @@ test.each(['/conversations', '/spaces'])(
     }
     const path = `${kind}/${id}`;
     await callApi(anna, `PATCH ${path}/members/${boris.id}/role`, { role: 'ADMIN' });
-    const listActionsAgainst = (user: ApiUser): Row[] => [
+    const listActionsAgainst = (user: ApiUser): TestRequest[] => [
       [`PATCH ${path}/members/${user.id}/role`, { role: 'MEMBER' }],
       [`PATCH ${path}/members/${user.id}/role`, { role: 'ADMIN' }],
       [`DELETE ${path}/members/${user.id}`],
@@ -157,7 +158,7 @@ test('a new member can read the first message after joining, but not the one bef
     await callApi(boris, `PUT ${chat}/messages/${id}/reactions`, { emoji: '👍' });
   }
 
-  const listRequestsFor = (id: string, thread: string): Row[] => [
+  const listRequestsFor = (id: string, thread: string): TestRequest[] => [
     [`GET ${chat}/messages/${id}`],
     [`GET ${chat}/messages?aroundMessageId=${id}`],
     [`PUT ${chat}/messages/${id}/reactions`, { emoji: '👍' }],

@@ -479,12 +479,12 @@ test('all members can read titles, and a title cannot be used as a description',
   expect(legacy.metadataCryptoFormat).toBe('STUB_V1');
   await anna.encrypt(chat, 'Привет');
   anna.invalidateE2eState(chat);
-  const sealed = await anna.encryptGroupTitle(chat, 3, 'Дача');
-  expect(sealed.metadataCryptoFormat).toBe('KEY_V2');
-  for (const { titleCiphertext } of [legacy, sealed]) {
+  const encrypted = await anna.encryptGroupTitle(chat, 3, 'Дача');
+  expect(encrypted.metadataCryptoFormat).toBe('KEY_V2');
+  for (const { titleCiphertext } of [legacy, encrypted]) {
     expect(await boris.decryptGroupTitle(chat, titleCiphertext)).toBe('Дача');
   }
-  expect(await boris.decryptGroupDescription(chat, sealed.titleCiphertext)).toBeNull();
+  expect(await boris.decryptGroupDescription(chat, encrypted.titleCiphertext)).toBeNull();
   expect(await boris.decryptGroupTitle(chat, 'Дача')).toBeNull();
 });
 

@@ -13,7 +13,7 @@ export interface SqlCalls {
   restore(name: string, image: Uint8Array): Promise<void>;
   /** Deletes a broken database, unless another tab has replaced it since `open` returned this id. */
   remove(name: string, openingId: string | undefined): Promise<void>;
-  /** Resolves when an image contains everything that is only in memory. */
+  /** For in-memory databases: resolves when the saved image contains everything. */
   save(name: string): Promise<void>;
 }
 
@@ -97,7 +97,7 @@ export function createSqlRequestHandler(databases: Databases) {
     if (call === 'open' || call === 'serialize') return databases[call](name);
     if (call === 'restore') return databases.restore(name, otherArgs[0] as Uint8Array);
     if (call === 'remove') return databases.remove(name, otherArgs[0] as string | undefined);
-    if (call === 'save') return; // a file always contains everything
+    if (call === 'save') return; // only in-memory databases need it, and the worker handles those
     const db = await databases.get(name);
     if (call === 'exec') return db.exec(otherArgs[0] as string);
     return runBatch(db, requester, ...(otherArgs as [SqlStep[], BatchOptions?]));

@@ -12,7 +12,7 @@ import { combineCleanups } from '@/tools/listeners';
 
 /** The current call. Stays readable after its end until it is dismissed. */
 export interface CallState {
-  /** Null while a number that cannot be called is displayed as busy. */
+  /** Null while a phone number without a user is displayed as busy. */
   callId: string | null;
   conversationId: string | null;
   direction: 'outgoing' | 'incoming' | null;

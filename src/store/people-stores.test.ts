@@ -49,6 +49,7 @@ async function startApp(person: Person) {
     blocked: () => useBlockedUsersStore.getState(),
     lock: () => useAppLockStore.getState(),
     setAppState: setAppStateForTest,
+    /** Enters and leaves decoy mode, which empties the stores but keeps what is saved on the device. */
     emptyStores() {
       useAppLockStore.getState().enterDecoyMode();
       useAppLockStore.getState().unlock();

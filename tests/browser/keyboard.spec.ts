@@ -55,6 +55,7 @@ test("selecting a chat focuses its composer; Escape first clears a search, then 
   const message = page.getByRole('article', { name: new RegExp(writer.displayName) });
   await expect(message).toContainText('Привет!');
 
+  // Enter on a message that was clicked does nothing, and must not throw.
   const pageErrors: Error[] = [];
   page.on('pageerror', (error) => pageErrors.push(error));
   await message.click();
