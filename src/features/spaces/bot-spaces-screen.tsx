@@ -61,7 +61,7 @@ export function BotSpacesScreen() {
   );
 }
 
-/** The legacy space is shared by all users. Its toggle only shows whether the bot is global. */
+/** The legacy space is the global one. Its toggle only shows whether the bot is global. */
 function getSpaceSubtitle({ isLegacy, bound }: BotSpaceRow): string | undefined {
   if (!isLegacy) return undefined;
   return bound ? 'Глобальный бот: доступен везде' : 'Отключено владельцем бота';
