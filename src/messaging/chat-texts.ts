@@ -79,8 +79,8 @@ function decodedPreview({ lastPreviewStatus, lastPreviewText }: LocalConversatio
 }
 
 /**
- * Returns whether the server does not have the newest message yet, also after a failed attempt. The status
- * decides, not what the list lacks: on a new device, the list may lack old messages, too.
+ * Returns whether the newest message has not reached the server yet, also after a failed attempt. A message
+ * that is missing in the chat list is no sign of that: on a new device, the list may lack old messages, too.
  */
 export const isBeingSent = (newest: MessageRow | undefined): boolean =>
   newest?.sendStatus === 'pending' || newest?.sendStatus === 'failed';

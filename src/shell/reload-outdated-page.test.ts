@@ -44,7 +44,7 @@ test('a new version does not close a mini app, where unsaved input cannot be det
   expect(page.reload).toHaveBeenCalledOnce();
 });
 
-test('a new version waits while the user is typing, however much fails in the meantime', async () => {
+test('a new version waits while the user is typing, however many requests fail in the meantime', async () => {
   page.reload.mockClear();
   for (let letter = 0; letter < 5; letter++) {
     document.body.dispatchEvent(new Event('beforeinput'));
@@ -53,6 +53,7 @@ test('a new version waits while the user is typing, however much fails in the me
   }
   expect(page.reload).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(5000);
+  // The alert is still the one from the call.
   expect([page.reload.mock.calls.length, countAlerts()]).toEqual([1, 1]);
 });
 
@@ -84,8 +85,8 @@ test.each([
   document.body.innerHTML = '';
 });
 
-test('a user who keeps the old page is asked again on opening something missing, but not while it is loading', async () => {
-  page.reload.mockResolvedValue(); // cancelled
+test('a user who postponed the reload is asked again when opening something that is missing, but not on retries', async () => {
+  page.reload.mockResolvedValue(); // the page stays
   useAppAlertStore.setState({ queue: [] });
   const countAlertsAfter = async (...requests: boolean[]) => {
     for (const isNewRequest of requests) page.handleOutdatedBuild('kept', isNewRequest);
@@ -94,7 +95,7 @@ test('a user who keeps the old page is asked again on opening something missing,
     useAppAlertStore.getState().shift();
     return count;
   };
-  expect(await countAlertsAfter(false, false)).toBe(0);
+  expect(await countAlertsAfter(false, false)).toBe(0); // the tests above have asked already
   expect(await countAlertsAfter(true, false, true)).toBe(1);
   expect(await countAlertsAfter(false)).toBe(0);
   expect(await countAlertsAfter(true)).toBe(1);

@@ -24,6 +24,7 @@ test('a contact is sent as a card, from which it can be saved or messaged', asyn
   expect(file.suggestedFilename()).toBe('Антон Скамейкин.vcf');
   expect(await readFile(await file.path(), 'utf8')).toMatch(/TEL;TYPE=CELL:\+?79990007788/);
 
+  // A long press on a button selects the message. The next tap only deselects it.
   const writeButton = timeline.getByRole('button', { name: 'Написать' });
   const { x, y } = (await writeButton.boundingBox())!;
   await (await createFinger(marina)).hold({ x: x + 20, y: y + 10 });

@@ -141,6 +141,7 @@ test('a token that cannot be refreshed right now does not end the session, even 
     if (secondAttempt) await pause(100);
     if (!String(fetchArgs[0]).endsWith('/auth/me')) return response;
     const readBody = response.json.bind(response);
+    // Starts another refresh while the app reads this response, and keeps it in flight beyond that.
     response.json = async () => {
       secondAttempt ??= app.refreshAccessTokenNow();
       await pause(20);
@@ -186,7 +187,7 @@ test('a full phone does not use tokens that it cannot store, and deletes a downl
   const onDeviceFull = vi.fn();
   setFullDeviceHandler(onDeviceFull);
   await (await files.openStoredFile(film)).write(0, new Uint8Array(9));
-  const releaseFilm = retainUrl(files.getStoredFileUriSync(film)!);
+  const releaseFilm = retainUrl(files.getStoredFileUriSync(film)!); // a file in use is not deleted
   await app.session().bootstrap();
   await expect(app.apiClient.get('/auth/me', { auth: true })).rejects.toMatchObject({ status: 401 });
   expect(app.session().status).toBe('authenticated');
@@ -443,7 +444,7 @@ test('a user who clicks "Выход" and closes the window immediately is signed
   await signOutRequest;
   const storedEntries = await app.allEntries(); // the window closes here
   vi.unstubAllGlobals();
-  // Refreshed in order to notify the server.
+  // The server can be notified of the sign-out only after the token has been refreshed.
   const restartedApp = await startApp({ ...storedEntries, access_token: 'expired' });
   expect(await restartedApp.hydrateSessionForHeadless()).toBe(false);
   const statuses = new Set<string>();
@@ -474,7 +475,7 @@ test('a tab whose user has signed out in another one keeps no drafts', async () 
   vi.unstubAllGlobals();
 });
 
-test('an interrupted sign-in after an unreadable start does not open the previous user’s chats', async () => {
+test('a sign-in that fails halfway leaves no access token of a previous user whose session was not restored', async () => {
   const [anna, boris] = [await server.createAccount(), await server.createAccount()];
   const previousApp = await signInApp(anna);
   await previousApp.lock().setPin('1234', '');

@@ -119,6 +119,7 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   return decryptDescriptions([...listed, ...archive], checkAccount);
 }
 
+/** Leaves out the chats of spaces that must not be shown, although the server may still list them. */
 const withoutWithheldSpaces = (chats: ConversationDetail[]) =>
   chats.filter((chat) => !isWithheldSpace(spaceIdOf(chat)));
 
@@ -156,6 +157,7 @@ function fetchSystemStreams(): Promise<ConversationDetail[]> {
   return Promise.all(spaceIds.map((id) => getSystemStream(nonGlobalSpaceId({ spaceId: id }) ?? undefined)));
 }
 
+/** Returns what has changed on this device since the lists were requested. */
 type GetLocalChanges = () => Promise<LocalChanges>;
 
 /** Writes the fields for which the server is authoritative. */
@@ -182,10 +184,10 @@ async function writeChats(
     );
     // An inbox page that arrived in between would be overwritten, and no later one repeats it.
     await runExclusive(async () => {
-      const { columns, wasRemoved } = await getLocalChanges();
+      const { columns: columnsToPreserve, wasRemoved } = await getLocalChanges();
       await upsertLocalConversations(
         records.filter(({ conversationId }) => !wasRemoved(conversationId)),
-        columns,
+        columnsToPreserve,
       );
     });
   }

@@ -46,9 +46,8 @@ export type MessageStore = MessageStoreState & MessageActions;
  * The messages that chat screens display, and the actions that other modules can take on them. The steps
  * behind these are plain functions in the modules of this folder.
  *
- * They wait for each other in one direction only: lists → inbox sync → changes to a message → new messages →
- * storing them → decrypting and painting. Two that wait for each other hang until the app is restarted.
- * Nothing waits for notifications.
+ * To avoid deadlocks, a step may only wait for steps further right: lists → inbox sync → changes to a
+ * message → new messages → storing them → decrypting and displaying them. Nothing waits for notifications.
  */
 export const useMessageStore = messageState as UseBoundStore<StoreApi<MessageStore>>;
 useMessageStore.setState({ ...commonActions, ...sending });
