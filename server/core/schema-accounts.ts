@@ -1,5 +1,6 @@
 /**
  * Tables of accounts, sessions, devices and keys. Times are ISO strings in UTC, flags 0 or 1.
+ * `n` and `c` are the nonce and the ciphertext of encrypted data.
  * schema-migration.ts explains what can be changed here and how existing data is migrated.
  */
 export const ACCOUNT_TABLES = `

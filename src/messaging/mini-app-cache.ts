@@ -42,7 +42,7 @@ type Capture = [key: string, mime: string, base64: string];
 let cacheState = createCacheState();
 function createCacheState() {
   return {
-    /** What pages fetched before they were stored themselves; null where storing is not allowed. */
+    /** By bot: resources fetched by a page that is not stored yet, or null if it must not be stored. */
     pendingCaptures: new Map<string, Capture[] | null>(),
   };
 }

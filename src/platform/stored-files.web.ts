@@ -293,7 +293,7 @@ export async function importFile(uri: string, name: string): Promise<void> {
 async function transfer(request: TransferRequest, { headers = {}, signal, onProgress }: TransferOptions) {
   await storedFilesReady;
   const number = ++lastId;
-  // It has ended with its worker.
+  // If the worker has crashed, the transfer has ended with it.
   const abort = () => sendRequest({ op: 'abort', transfer: number }).catch(() => {});
   signal?.throwIfAborted();
   signal?.addEventListener('abort', abort);

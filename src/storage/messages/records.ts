@@ -9,6 +9,7 @@ import { createRowWriter, JSON_LIST } from '../rows';
 import type { LocalMessageRecord, MessageLocation } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
 
+// `fields.ts` explains the rules.
 const COLUMNS = listFieldsByRule(MESSAGE_FIELDS, 'first', 'latest', 'known');
 const LATEST_COLUMNS = listFieldsByRule(MESSAGE_FIELDS, 'latest');
 const KNOWN_COLUMNS = listFieldsByRule(MESSAGE_FIELDS, 'known');

@@ -190,8 +190,7 @@ export async function reloadLists(): Promise<void> {
   if (latest.has(feedKey(activeSpaceId))) await loadNewest(activeSpaceId, 'initial');
 }
 
-/** For bursts of events that affect the lists. */
-// The next load does it.
+/** For bursts of events that affect the lists. If it fails, the next load checks the lists again. */
 export const reloadListsDebounced = debouncePerAccount(() => reloadLists().catch(() => {}));
 
 /** Loads an entry that is further down in the displayed list. */

@@ -26,6 +26,7 @@ const FOOTER_CLEARANCE = 110;
 interface CallScreenProps {
   /** The app is in the system's picture-in-picture window, which has space only for video. */
   isInPip: boolean;
+  /** Part of the video views' keys: on phones they stay black after a return to the app until recreated. */
   appReturnCount: number;
 }
 

@@ -84,7 +84,7 @@ export function TimelineList({
     paddingEnd: PADDING + coveredBottom + footerHeight,
     overscan,
     anchorTo: 'end', // older messages do not move the view
-    scrollEndThreshold: -1, // `staysAtEnd` decides that
+    scrollEndThreshold: -1, // `staysAtEnd` decides whether the list follows its end
     observeElementOffset: observeScrollOffset,
     measureElement: (row, resizeEntry, virtualizer) => {
       isFirstMeasurement.current = !measuredRows.current.has(row);
@@ -179,7 +179,8 @@ export function TimelineList({
         if (isScrollingSmoothly) list.cancelScroll();
         return;
       }
-      list.scrollBy(-remainingSlide); // after `cancelScroll`, it would not know its latest position
+      // `cancelScroll` must not come first: the list would no longer know its latest position.
+      list.scrollBy(-remainingSlide);
       hasArrivals.current = true;
     },
     onScroll: () => {

@@ -10,7 +10,7 @@ import { useNotoEmojiOnceUri } from './once-animation';
 import { StaticNotoEmoji } from './static-emoji';
 
 /**
- * Time until an animation starts. The service's animations loop; the copies that play once start later,
+ * Time until an animation starts. The original animations loop; the copies that play only once start later,
  * because each play reloads them.
  */
 const LOOPING_START_DELAY_MS = 80;
