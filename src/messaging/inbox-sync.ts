@@ -36,8 +36,9 @@ const log = createDevLogger('inbox-sync');
 
 const MAX_PAGES = 10;
 /**
- * Only the first pages are discarded if messages were read or received in the meantime: in a busy hour, that
- * happens during every page, and none would be applied.
+ * A page is outdated if messages were read or received while it was being fetched: its unread counts are
+ * older than those on the device. Only the first pages are discarded for that: in a busy hour, it happens to
+ * every page, and none would be applied.
  */
 const MAX_OUTDATED_PAGES = 2;
 const MAX_PASSES = 3;

@@ -45,7 +45,10 @@ export const listLooseFiles = (): StoredFile[] =>
     .list()
     .flatMap((entry) => (entry instanceof File ? toStoredFile(entry.name, entry) : []));
 
-/** Copies of picked, captured, recorded or shared files. No one deletes them, as other apps may read them. */
+/**
+ * Copies of picked, captured, recorded or shared files. They are not deleted right after use, because other
+ * apps may still be reading them.
+ */
 const LEFTOVER_FOLDERS = ['ImagePicker', 'ImageManipulator', 'Audio', 'handed-over'];
 const LEFTOVER_FILE = /^(VisionCamera_|shared-|[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\.mp4$)/;
 

@@ -11,6 +11,7 @@ const MAX_HISTORY_LENGTH = 8;
 let lastKey: string | null = null;
 export const isTabbing = () => lastKey === 'Tab';
 
+/** By layer. A handler returns false to leave the focus to the surrounding layers. */
 const fallbackHandlers = new WeakMap<Node, (lost: HTMLElement) => boolean>();
 
 export function useFocusFallback(layer: RefObject<unknown>, onFocusLost: (lost: HTMLElement) => boolean) {

@@ -81,6 +81,7 @@ function SlidingChat({ chatId, messageId, jumpAt, search, atUnread }: ChatRouteP
   const layer = useRef<ComponentRef<typeof View>>(null);
   const { offset, isOpen, isLeaving, slideIn } = useSlide(layer);
   const isBelowChat = useIsCoveredByChat(isOpen);
+  // In browsers, a chat that another one covers is not rendered.
   useLayoutEffect(() => coveredRef(isBelowChat)?.(layer.current), [isBelowChat]);
   return (
     <Animated.View ref={layer} style={[styles.layer, { transform: [{ translateX: offset }] }]}>

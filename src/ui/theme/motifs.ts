@@ -672,7 +672,7 @@ const waves: Drawing = {
   },
 };
 
-/** The light between the drawings. */
+/** Fills the gaps between the drawings, together with `grain`. */
 export const spark: Motif = {
   shapes: [
     [

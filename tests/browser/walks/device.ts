@@ -54,7 +54,7 @@ export class Device {
   topic = ALL_TOPICS;
   /** How often the app has locked on this device, which has no PIN before the first time. */
   lockCount = 0;
-  /** Numbers of the messages that may count as read. Some are in view before the server confirms them. */
+  /** Messages that may count as read. By number, because some are in view before the server confirms them. */
   readonly glimpsed = new Set<number>();
   /** Runs when the reader has clicked something that leads to a message, before it is in view. */
   onNavigationStarted: (() => Promise<unknown>) | null = null;

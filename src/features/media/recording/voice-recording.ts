@@ -84,7 +84,7 @@ export function createVoiceRecording(
 
   function recordLevel() {
     if (!recorder || store.getState().isPaused) return;
-    noteHiddenChatsActivity(); // a user who is speaking does not touch the screen
+    noteHiddenChatsActivity(); // hidden chats close without input, but a speaking user is not idle
     const { durationMs, db } = recorder.getStatus();
     if (db !== null) samples.push(db);
     store.setState({ durationMs, db });

@@ -77,6 +77,7 @@ const EVENT_HANDLERS: Record<string, (event: PageEvent) => unknown> = {
     setUi({ closingConfirmation: fields.need_confirmation === true }),
   web_app_setup_swipe_behavior: ({ fields, setUi }) =>
     setUi({ verticalSwipes: fields.allow_vertical_swipe !== false }),
+  // Events with this prefix come from `page-scripts.ts`, not from the mini app itself.
   __kp_scroll: ({ context, fields }) => context.setScrolledToTop(fields.at_top === true),
 
   web_app_setup_main_button: ({ fields, ui, setUi }) =>
@@ -168,6 +169,7 @@ const EVENT_HANDLERS: Record<string, (event: PageEvent) => unknown> = {
   async web_app_check_home_screen({ context: { session }, respond }) {
     respond('home_screen_checked', { status: await getMiniAppHomeScreenStatus(session.botUserId) });
   },
+  // Neither is ever granted: the mini app gets the same response as if the user had declined.
   web_app_request_write_access: ({ respond }) => respond('write_access_requested', { status: 'cancelled' }),
   web_app_request_phone: ({ respond }) => respond('phone_requested', { status: 'cancelled' }),
 };
