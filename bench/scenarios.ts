@@ -58,7 +58,7 @@ async function reloadApp(bench: Bench): Promise<Measurement[]> {
   return [{ name: 'first chat rows after a reload', values, unit: 'ms', target: 250, slowTarget: 350 }];
 }
 
-/** Starts the browser, too: no code is compiled yet, and the service worker has to start as well. */
+/** Also starts the browser, so no code is in memory yet and the service worker has to start as well. */
 async function coldStart({ url, world }: Bench): Promise<Measurement[]> {
   const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-bench-cold-'));
   let context = await openBrowser(folder);

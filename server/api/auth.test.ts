@@ -143,7 +143,7 @@ test('a password reset requires its own code, and drops the archive of the old p
   // The other code has expired, but it is not the one the user is typing.
   expect((await post('/auth/email/verify', { email, code: 'x' })).body.errorCode).toBe('CODE_INVALID');
   await post('/auth/email/verify', { email, code: await server.getMailedCode(email) });
-  // The user has already tried every password they could think of.
+  // The user has used up all sign-in attempts by guessing; the reset has to allow new ones.
   await Promise.all(Array.from({ length: 10 }, () => post('/auth/login', { email, password: 'wrong' })));
   const resets = await Promise.all([1, 2].map(() => post('/auth/password/reset', { email, newPassword })));
   expect(resets.map(({ status }) => status).sort()).toEqual([204, 400]);

@@ -283,7 +283,7 @@ async function reloadIfEngineCrashed(error: unknown) {
 
 /**
  * A database in memory is lost when the tab that holds it closes. Opens a new one, and saves it before the
- * reload: again a single tab holds it, which may close as well.
+ * reload, because the tab that holds the new one may close as well.
  */
 async function replaceLostDatabase() {
   if (databases.size === 0) return;

@@ -322,7 +322,7 @@ function createTableStatement(table: Table): string {
   return `CREATE TABLE IF NOT EXISTS ${table.name} (${parts.join(', ')})`;
 }
 
-/** Creates only these tables, which keeps an image small. */
+/** Creates only these tables, for a small database that is saved as an image. */
 export async function createTables(db: RawDb, names: readonly string[]): Promise<void> {
   for (const table of TABLES) if (names.includes(table.name)) await db.exec(createTableStatement(table));
 }

@@ -101,7 +101,7 @@ export const useTranscriptionStore = createAccountStore<TranscriptionState>((set
     const state = getStatusQueue();
     const batch = state.queue.splice(0, STATUS_BATCH_SIZE);
     state.timer = state.queue.length > 0 ? setTimeout(fetchStatuses, STATUS_DELAY_MS) : undefined;
-    // The button then works as for any other message.
+    // After a failure, the button works as for any message that has not been transcribed.
     const done = await getTranscribedIds(batch).catch(() => []);
     if (done.length === 0) return;
     set(({ serverDone }) => ({

@@ -197,7 +197,7 @@ test.each(['is open', 'was closed'])(
     const lock = app.useAppLockStore.getState();
     await lock.setPin('1234', '9876');
     lock.enterDecoyMode();
-    // A newly started process has only the vault.
+    // A newly started process has to read the decoy mode from secure storage.
     if (state === 'was closed') app.useAppLockStore.setState({ decoyMode: false, changedAt: 0 });
     await runTask('native-inbox-sync', {
       syncId: 's5',

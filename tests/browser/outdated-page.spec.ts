@@ -25,7 +25,7 @@ async function mockReleases(page: Page) {
     const hasCurrentName = pathname.includes(versionSuffix) || pathname.includes('worker-');
     if (isScript && !hasCurrentName) return route.fulfill({ status: 404 });
     const response = await route.fetch({ url: route.request().url().replace(SCRIPT, '-$1') });
-    // It only allows the original scripts.
+    // Removes the content security policy, which only allows the original inline scripts.
     const text = (await response.text()).replace(/<meta http-equiv.*?>/, '');
     await route.fulfill({ headers: response.headers(), body: text.replace(SCRIPT, `${versionSuffix}$1`) });
   });

@@ -96,7 +96,7 @@ test.each([
   ['[b]Раз[/b] два и ещё', ' и ещё'],
   ['До. [b]Раз[/b] два', 'До. '],
   ['Совсем другое', 'Совсем другое'],
-])('from "%s", only the scheduled text is removed', (written, remaining) => {
+])('after a message was scheduled, only its text is removed from "%s"', (written, remaining) => {
   const message = new ComposerDocument(written);
   message.remove('[b]Раз[/b] два');
   expect(message.markup).toBe(remaining);

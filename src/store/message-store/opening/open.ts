@@ -100,8 +100,8 @@ export async function openConversation(
 }
 
 /**
- * Requests where the unread messages start if the chat is already active, as when it was opened from its own
- * notification: nothing else does.
+ * A preload can reset the timeline of a chat that is already active, as when it was opened from its own
+ * notification. Nothing else then requests where the unread messages start.
  */
 function fetchUnreadIfActive(opening: Opening): void {
   const { activeConversationMeta: context } = messageState.getState();
