@@ -49,7 +49,7 @@ export function readFeed(core: Core, reader: FeedReader, query: FeedQuery): Feed
   const messages = loadMessagesBySequence(core, sequences).map((message) => {
     const chat = chats.get(message.conversationId) ?? findChat(core, message.conversationId)!;
     chats.set(chat.id, chat);
-    // Clients must not look for an earlier post of the same author.
+    // Leaves out a post's `prevSequence`: clients must not look for an earlier post of the same author.
     const visibleAfter =
       chat.kind === 'feed' ? message.sequence : findMember(core, chat.id, reader.userId)!.visibleAfter;
     return describeMessage(core, { chat, userId: reader.userId, visibleAfter }, message);

@@ -192,7 +192,7 @@ test('keys go only to devices of members, and cannot be sent in the name of anot
   ).toBe(404);
 });
 
-test('a key that is missing for someone’s device never becomes active', async () => {
+test('a key becomes active only once every known device that can receive it has an envelope', async () => {
   const chatId = await openDirectChat();
   const keyId = newKeyId();
   const activate = () => anna.call('POST', `/conversations/${chatId}/e2e/activate`, { keyVersion: 1, keyId });
@@ -202,12 +202,13 @@ test('a key that is missing for someone’s device never becomes active', async 
       `/conversations/${chatId}/key-envelopes`,
       createEnvelopes(1, keyId, anna, ...receivers),
     );
+  // Its public key is invalid: nothing can be encrypted for it, so it needs no envelope.
   const brokenDevice = await signIn(server, boris, { device: false });
   await brokenDevice.registerDevice({
     ...newDeviceKeys(),
     identityPublicKey: Buffer.alloc(32).toString('base64'),
   });
-  server.core.clock.advance(61_000);
+  server.core.clock.advance(61_000); // the devices no longer count as new
   await envelopes(anna);
   expect((await activate()).status).toBe(409);
   await signIn(server, boris); // too new for the creator of the key to know about

@@ -52,7 +52,7 @@ export async function enqueuePendingOperation(operation: NewPendingOperation): P
   if (replacedId) unmarkOperationsDone([replacedId]);
 }
 
-/** Oldest first, including changes that were imported later from an image. */
+/** Oldest first, including changes that were imported later from a database image. */
 export async function listPendingOperations(): Promise<PendingOperation[]> {
   const db = await getAccountDb();
   const rows = await db.getAll<StoredOperation>('SELECT * FROM pending_operations ORDER BY createdAt, rowid');

@@ -206,7 +206,7 @@ export const useAppLockStore = create<AppLockState>()((set, get) => {
       if (!lastChange || get().changedAt > 0) return;
       // Without a PIN there is no way back to the real chats, and after a sign-out there are none.
       const decoyMode = lastChange.decoyMode && Boolean(pin && token);
-      // Otherwise the first reader would pick different ones.
+      // Otherwise the first access would select other decoy chats than before the restart.
       if (decoyMode) await ensureDecoyScenariosSelected();
       if (get().changedAt > 0) return;
       set({ decoyMode, changedAt: lastChange.changedAt });

@@ -323,6 +323,7 @@ test('on a new device, a chat shows its last message while the message of anothe
   const anna = await server.createAccount();
   const otherDevice = await signIn(server, anna, { device: false });
   const { id } = await createChat(otherDevice);
+  // The list is first updated after 16 chats.
   for (let count = 0; count < 15; count++) {
     await otherDevice.call('POST', '/conversations/group', { memberIds: [] });
   }

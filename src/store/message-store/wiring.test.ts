@@ -75,7 +75,7 @@ test('after a restart the list knows which chats have unsent messages, except be
   for (const id of ['chat', ...'123456789']) setActiveConversation(id); // the first ones are evicted
   expect(newest()).toBe('pending');
   await useMessageStore.getState().preloadConversation('chat');
-  // It still opens there.
+  // The chat still opens at its first unread message.
   expect(useMessageStore.getState().byConversation.chat?.unreadAnchorSequence).toBe('21');
 
   setDecoyMode(true);

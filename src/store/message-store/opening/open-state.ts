@@ -31,7 +31,7 @@ export async function findUnread(
   return loadUnreadState(conversationId, userId);
 }
 
-/** Reads down to the first gap. */
+/** Returns the newest messages on the device, down to the first gap in the history. */
 async function readNewestLinks(conversationId: string) {
   const links = await readChainLinks(conversationId, UNREAD_SCAN_LIMIT);
   const gapIndex = links.findIndex(({ prevSequence }, index) => {
