@@ -262,7 +262,7 @@ test('the feed merges all sources page by page, without muted, blocked or hidden
   await callApi(anna, 'PUT /feed/preferences', { mutedConversationIds: [channel] });
   server.core.db.run(hideSpaceQuery, anna.deviceId, spaceId);
   expect(await loadKinds()).toEqual(['bot', 'group', 'contacts']);
-  // The device does not know about the muted channel there, and leaves it muted.
+  // A device that hides the space does not see its muted channel, and leaves it muted.
   expect((await callApi(anna, 'GET /feed/preferences')).mutedConversationIds).toEqual([]);
   await callApi(anna, 'PUT /feed/preferences', { mutedConversationIds: [] });
   await anna.connect();

@@ -146,6 +146,7 @@ async function handleRequest(core: Core, route: Route, request: FastifyRequest, 
     const { account, session } = authenticateRequest(core, request);
     Object.assign(context, { account, sessionId: session.id, deviceId: session.deviceId });
     const { id } = request.params as { id?: string };
+    // For this device, the spaces it hides and their chats do not exist.
     if (id && session.deviceId && core.directory.isHiddenOn(session.deviceId, id)) {
       throw fail(404, 'not found');
     }

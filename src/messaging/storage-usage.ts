@@ -117,7 +117,7 @@ export async function clearStorage(categories: readonly StorageCategory[]): Prom
   const cleared: string[] = [];
   const clear = async ({ name }: UsageEntry) => {
     if (!(await deleteIfUnused(name))) return;
-    await deleteFile(cachePath(name)).catch(() => {});
+    await deleteFile(cachePath(name)).catch(() => {}); // the other place where browsers store files
     cleared.push(name);
   };
   for (let start = 0; start < files.length; start += CLEAR_BATCH_SIZE) {

@@ -7,7 +7,7 @@ import type { SqlWorkerResponse } from './sql-worker';
 
 vi.mock('./cross-tab-lock', () => import('./cross-tab-lock.web'));
 vi.mock('./cross-tab-channel', () => import('./cross-tab-channel.web'));
-// A user is signed in, and there are no images.
+// A user is signed in, and no database image is saved.
 vi.mock('./indexed-db', () => ({
   readRecord: async (store: string) => (store === 'secrets' ? {} : undefined),
 }));
@@ -60,7 +60,7 @@ const folder = {
 };
 
 const worker = {
-  name: 'opened last.db',
+  name: 'opened last.db', // the last used database, which the worker opens when it starts
   FileSystemFileHandle: Entry,
   postMessage: (_response: SqlWorkerResponse & { id: number }) => {},
   onmessage: (_request: { data: SqlRequest & { id: number } }) => {},
@@ -134,7 +134,7 @@ test('an idle window keeps looking up its files, so that the browser does not lo
   expect(folderReads).toBeGreaterThan(1);
 });
 
-test('without files, pages are notified if the tab with their database closed before its first image was saved', async () => {
+test('where databases are kept in memory, pages are notified if the tab with their database closed before its first image was saved', async () => {
   const channel = new BroadcastChannel('kestrup-lost-database');
   const listener = vi.fn();
   channel.onmessage = listener;

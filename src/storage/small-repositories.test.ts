@@ -56,7 +56,7 @@ test('contacts are sorted by name, and an invalid one does not affect the others
   expect(contacts[0]).toMatchObject({ email: '', readinessReason: 'READY', aliasVersion: 0 });
 });
 
-test('decrypted values outlive their contact, and an older photo survives every refresh', async () => {
+test('decrypted values outlive their contact, and a photo stored by an older version survives every refresh', async () => {
   await upsertLocalContacts([contact('1')]);
   const db = await getLocalDb();
   await db.run("UPDATE local_contacts SET customPhotoUri = 'file:///old'");

@@ -124,7 +124,7 @@ test("a chat left with the browser's back button opens again with the forward bu
   const chat = page.getByRole('log');
   // Waits, because on a busy page the click would become a long press.
   await page.evaluate(() => new Promise((resolve) => requestIdleCallback(resolve)));
-  // The chat renders in the meantime, and the router keeps it.
+  // The chat already renders while the mouse button is down, and the router keeps it.
   await chatRow(page, igor.displayName).click({ delay: 300 });
   await expect(chat).toBeInViewport();
   await waitUntilStable(() => chat.boundingBox());

@@ -137,6 +137,7 @@ async function respond(request: MediaProxyRequest, signal: AbortSignal) {
     'Cache-Control': 'no-store',
     ...(isPartial && { 'Content-Range': `bytes ${start}-${last}/${plainSize}` }),
   });
+  // Deleted if the player has left: then `serve` has no response to end.
   if (!isAccepted) return openRequests.delete(requestId);
   if (method === 'HEAD') return;
 

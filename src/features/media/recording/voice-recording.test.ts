@@ -47,7 +47,10 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Holds the button; the recorder starts after `permissionMs`. */
+/**
+ * Holds the button until `ms` after the microphone was requested, which happens 250 ms after the press. The
+ * recorder starts after `permissionMs`.
+ */
 async function holdFor(ms: number, permissionMs = 0) {
   startRecorder.mockImplementationOnce(async () => {
     if (permissionMs > 0) await new Promise((resolve) => setTimeout(resolve, permissionMs));

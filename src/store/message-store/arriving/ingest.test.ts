@@ -241,7 +241,7 @@ test('the list shows the last remaining message even if the whole newest page wa
   });
 });
 
-test('the list does not fall back to a message that was deleted together with more newer ones than a sync reports', async () => {
+test('if more of the newest messages were deleted than a sync reports, the list still shows the last remaining one', async () => {
   const deletedEnvelope = async (sequence: number) =>
     envelope(sequence, '', { ciphertext: null, deletedAt: '2026-03-02T10:00:00.000Z' });
   const messages = [await envelope(1, 'раз'), await envelope(2, 'два'), await envelope(3, 'три')];
