@@ -32,6 +32,7 @@ const KEY_IDS_PATTERN = /^[0-9a-f]{32}(,[0-9a-f]{32}){0,49}$/;
 export const chatKeyRoutes = defineRoutes((api) => {
   api.get('/conversations/:id/e2e', ({ core, account, params: { id } }) => {
     const chat = core.directory.chat(id);
+    // Users may write in a comment thread before they count as its members.
     if (!chat || !core.directory.canWrite(id, account.id)) assertMember(core, id, account);
     const active = findActiveKey(core, id);
     return {

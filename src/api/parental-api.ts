@@ -38,7 +38,10 @@ export async function getChild(childId: string): Promise<ParentalChild> {
   return parseOne(child, parseChild);
 }
 
-/** Requires a confirmed email and phone number. A repeated request is rejected because the child exists. */
+/**
+ * Requires a confirmed email and phone number. Safe to retry: the server rejects a repeated request
+ * because the child already exists.
+ */
 export async function registerChild(registration: ChildRegistration): Promise<ParentalChild> {
   const { child } = await apiClient.post<{ child: unknown }>(
     '/parental/children/register',

@@ -99,7 +99,7 @@ export async function withLocalKeysOnly<T>(task: () => Promise<T>): Promise<T> {
   }
 }
 
-/** Returns the name under which every device stores the key: "_b_" is followed by the bot's id, if any. */
+/** Returns the name under which devices store the key. "_b_" precedes the bot's id, or nothing for "meta". */
 export const getStoreId = (conversationId: string, slot: string) =>
   slot ? `${conversationId}_b_${slot.slice('bot:'.length)}` : conversationId;
 

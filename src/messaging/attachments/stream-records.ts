@@ -163,7 +163,7 @@ async function fetchRecords(
     const { length } = getRecordByteRange(index, plainSize);
     const bytes = previous.then(async () => {
       record.isNext = true;
-      // The fetch that replaced it was dropped after a seek back.
+      // Adds the record again if a newer fetch had replaced it and then failed.
       if (!fetched.has(index)) fetched.set(index, record);
       return (await body).take(length);
     });

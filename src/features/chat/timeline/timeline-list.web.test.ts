@@ -157,7 +157,7 @@ test('a list counts as scrolled by the user even if the device is too busy to re
     scroller.dispatchEvent(new Event('scroll'));
     runFrame();
   });
-  expect(report()).toMatchObject({ isUserScroll: true, toStart: 2412 });
+  expect(report()).toMatchObject({ isUserScroll: true, toStart: 2412 }); // after both scrolls
 });
 
 test('a list at rest no longer counts as scrolled by the user', () => {

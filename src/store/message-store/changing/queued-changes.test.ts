@@ -70,11 +70,11 @@ test.each(CHANGES)('%s stays queued while its request is interrupted', async (wh
   const changed = change(useMessageStore.getState(), messageId);
   await vi.waitFor(() => expect(requests).toContain(method));
   dropConnection(new TypeError('Failed to fetch')); // like all requests of a page that closes
-  let isShown = false;
+  let isSettled = false;
   void changed.finally(() => {
-    isShown = true;
+    isSettled = true;
   });
-  while (!isShown) expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
+  while (!isSettled) expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
   expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
 });
 

@@ -145,7 +145,7 @@ export function holdForThread(
       if (!threadId) return;
       const key = pendingRowKey(localPendingId);
       updateTimeline(conversationId, ({ rows }) => ({
-        // At the same time as the thread itself.
+        // Before storing it, so that the message appears in the thread as soon as the thread does.
         rows: rows.map((row) => (row.key === key ? { ...row, threadId } : row)),
       }));
       await storePendingThread(localPendingId, threadId);
