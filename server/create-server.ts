@@ -142,8 +142,8 @@ function lockData(folder: string) {
 }
 
 /**
- * Devices ignore anything with a lower number than what they have. After a backup was restored, they have
- * higher numbers than the server.
+ * Devices ignore anything with a lower number than what they have. After a backup was restored, they may have
+ * higher numbers than the server, but none above the current time in seconds: counters grow more slowly.
  */
 function raiseCounters({ db, clock }: Core) {
   const seconds = Math.floor(clock.now() / 1000);

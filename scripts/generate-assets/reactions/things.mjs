@@ -1,4 +1,5 @@
-// Scenes for hearts, food, celebrations and everything else without a face.
+// Scenes for hearts, food, celebrations and everything else without a face. faces.mjs explains `parts` and
+// `animate`.
 import {
   ball,
   burst,

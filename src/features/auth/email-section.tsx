@@ -17,7 +17,10 @@ import { useCountdown } from './use-countdown';
 import { readPersistedState, useCodeAddress, writePersistedState } from './use-persisted-state';
 
 const COOLDOWN_SECONDS = 60;
-/** Remembers the address of the last code after the page has closed. */
+/**
+ * Address of the last code. Unlike that of `useCodeAddress`, it survives closing the page: the server may
+ * refuse to send another code while the last one is still valid.
+ */
 const LAST_ADDRESS_KEY = 'email-change-mail';
 
 /** Changes the account's email address with a code sent to the new one. */

@@ -57,7 +57,7 @@ function openChat(state: Partial<ChatViewState> = {}) {
   return view;
 }
 
-test('a reply contains the range it quotes, and only the first message is a reply', async () => {
+test('a reply ends with the range it quotes in invisible characters, and only the first message is a reply', async () => {
   const view = openChat({ replyTarget: reply });
   const sending = sendComposedText(view, 'Да');
   void sendComposedText(view, 'Ещё');

@@ -76,9 +76,9 @@ interface ReadTrackingOptions {
 
 /**
  * Decides what counts as read. A message does once it was in view in a chat that the user is looking at: the
- * window is focused and unlocked, nothing covers the chat, and the user is not on the way elsewhere. Nothing
- * needs to suspend this: anything on top of the messages covers them, and every new position takes a moment
- * to count.
+ * window is focused and unlocked, nothing covers the chat, and the user is not on the way elsewhere. Other
+ * code never has to pause this: anything on top of the messages covers them, and every new position takes a
+ * moment to count.
  *
  * Without having been in view, only these count as read:
  * - messages that the user scrolls past;

@@ -75,7 +75,7 @@ test.each([
   ['were missed', () => store().resyncActiveConversation(context)],
   ['are loaded with the chat', () => store().openConversation(context)],
 ])(
-  'messages that %s are shown although the device is full, and stored once there is room',
+  'on a full device, messages that %s are shown unless decryptable only once, and stored later',
   async (_, receive) => {
     await receive();
     await showStoredTail('chat');

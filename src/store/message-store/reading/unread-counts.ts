@@ -128,7 +128,7 @@ const sumUnmutedUnread = (chats: LocalConversationRecord[]) =>
  */
 export function subscribeToUnmutedChats(): void {
   useConversationListStore.subscribe(({ conversations, isComplete }, { conversations: before }) => {
-    if (!isComplete || conversations === before) return; // the start requests the number itself
+    if (!isComplete || conversations === before) return; // at startup, the app requests the number anyway
     if (sumUnmutedUnread(conversations) !== sumUnmutedUnread(before)) refreshUnreadTotals();
   });
 }
