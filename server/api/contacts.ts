@@ -72,6 +72,7 @@ export const contactRoutes = defineRoutes((api) => {
       phone: text(entry, 'phone', { max: 100 }),
       nameCiphertext: text(entry, 'nameCiphertext', { min: 0, max: 5000 }),
     }));
+    // An empty list deletes the copy only if the client explicitly requests it.
     if (!flag(body, 'allowEmpty', false) && entries.length === 0) return;
     core.db.transaction(() => {
       core.db.run('DELETE FROM phonebook_entries WHERE ownerId = ?', account.id);

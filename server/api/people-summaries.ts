@@ -29,7 +29,10 @@ const DEFAULT_PRIVACY: Readonly<PrivacySettings> = {
   foundByUsername: 'EVERYONE',
   foundByPhone: 'EVERYONE',
 };
-/** parental-rules.ts alone decides who may write to, call and invite a child. */
+/**
+ * Replaces a child's own settings. EVERYONE leaves it to parental-rules.ts who may write to, call and invite
+ * the child.
+ */
 const CHILD_PRIVACY: Readonly<Partial<PrivacySettings>> = {
   phone: 'CONTACTS',
   birthday: 'CONTACTS',

@@ -232,6 +232,7 @@ test('a message that cannot be posted does not hold up the others', async () => 
   const sent = draft({});
   await anna.call('POST', `/conversations/${chatId}/messages`, sent);
   const [bad, good] = [fromNow(HOUR_MS), fromNow(HOUR_MS + 1000)];
+  // Its id is already used by a message in the chat.
   await schedule({ clientMessageId: sent.clientMessageId, scheduledAt: bad });
   await schedule({ scheduledAt: good, ciphertext: 'потом' });
   server.core.clock.advance(HOUR_MS + 2000);

@@ -107,6 +107,7 @@ test('responses are kept for retries, and a user who fills the memory evicts onl
   const boris = await signIn(server);
   const [borisSpaceId, first] = [await createSpaceOnce(boris), await createSpaceOnce(anna)];
   expect(await createSpaceOnce(anna)).toBe(first);
+  // The id of the message is known, so each response contains the 4 MB text again.
   for (let count = 0; count < 13; count += 1) {
     await anna.call('POST', `${path}?once=${count}`, { ...message, ciphertext: 'x' });
   }

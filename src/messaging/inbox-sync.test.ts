@@ -24,7 +24,9 @@ let requestedRevisions: string[] = [];
 let respond: (since: string) => Page | number | Promise<Page | number>;
 /** What the message store received. */
 let ingested: string[] = [];
+/** Chats whose newest messages were fetched separately. */
 let tails: string[] = [];
+/** Number of local changes to unread counts. */
 let mutations = 0;
 
 setInboxMessagesIngester(async (conversationId, messages, unread) => {
@@ -76,7 +78,7 @@ test('the server is not contacted without a full list, or when there is nothing 
   expect(requestedRevisions).toEqual([]);
 });
 
-test('pages are fetched in sequence, followed by messages and tails', async () => {
+test('pages are fetched in sequence, then their messages are stored and missing ones are fetched', async () => {
   await commitInboxBaseline('1');
   await upsertLocalConversation(chat({ conversationId: 'gap' }));
   await upsertLocalConversation(chat({ conversationId: 'behind' }));

@@ -125,10 +125,11 @@ function* jpegAreas(bytes: ByteReader): Areas {
       position += 1; // fill byte
       continue;
     }
+    // The three exceptions are in the range of frame markers, but do not start a frame.
     const isFrame = marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker);
     if (isFrame) yield [readBigEndian(bytes, position + 7, 2), readBigEndian(bytes, position + 5, 2)];
-    const hasLength = marker >= 0xc0 && (marker < 0xd0 || marker > 0xda);
-    if (isFrame || !hasLength) return;
+    const isSkippable = marker >= 0xc0 && (marker < 0xd0 || marker > 0xda);
+    if (isFrame || !isSkippable) return;
     position += 2 + readBigEndian(bytes, position + 2, 2);
   }
 }

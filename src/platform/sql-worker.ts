@@ -1,4 +1,4 @@
-/** Keeps databases in the browser's files, or in memory if there are none. */
+/** Keeps databases in files, or in memory if the browser does not support that. */
 import { MemoryVFS } from '../../node_modules/expo-sqlite/web/wa-sqlite/MemoryVFS';
 import { lostDatabaseChannel } from './closed-tabs';
 import { backUpDatabaseImage, createDatabaseImageSaver } from './database-image-saver';
@@ -36,7 +36,8 @@ async function openFile(name: string): Promise<EngineDb> {
 }
 
 /**
- * For browsers without database files. The next tab that takes over, or the next start, loads the image.
+ * For browsers without database files. After changes, an image of the database is saved, which the next start
+ * or the next tab that takes over loads.
  * `isInUse`: pages have already opened the database, in a tab that has closed.
  */
 async function openInMemory(imageName: string, isInUse: boolean): Promise<EngineDb> {

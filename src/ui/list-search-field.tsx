@@ -36,7 +36,10 @@ interface ListSearchFieldProps {
   onSubmit?: () => void;
 }
 
-/** For the list below the field: dragging it hides the keyboard. In browsers, any scrolling would. */
+/**
+ * Props of the list below the field. Dragging it hides the keyboard, except in browsers, where any scrolling
+ * would.
+ */
 export const SEARCHABLE_LIST_PROPS = {
   keyboardShouldPersistTaps: 'handled',
   keyboardDismissMode: Platform.OS === 'web' ? 'none' : 'on-drag',

@@ -70,7 +70,7 @@ function startRequest(fromPush = false): OpenRequest {
   return latestRequest;
 }
 
-/** Replaces the latest request, so that a chat still loading finds another one and does not open. */
+/** Replaces the latest request. A chat that is still loading opens only if its request is the latest. */
 function endRequest() {
   latestRequest = { ...latestRequest, openedAt: latestRequest.openedAt ?? 0 };
 }
@@ -200,8 +200,8 @@ const isInFront = (conversationId: string) =>
   useMessageStore.getState().activeConversationId === conversationId;
 
 /**
- * A preload would discard this state. If the chat's screen is lower in the stack, nothing requests the
- * messages again, and it would wait forever.
+ * Returns whether a chat has finished loading and is empty. A preload would reset it to loading, and if its
+ * screen is lower in the stack, nothing would request the messages again.
  */
 function isKnownEmpty(conversationId: string): boolean {
   const timeline = useMessageStore.getState().byConversation[conversationId];

@@ -5,10 +5,11 @@ import { documentPath, readText, writeText } from '@/platform/files';
 import { downloadStoredFile, getStoredFileUri, getStoredFileUriSync } from '@/platform/stored-files';
 import { type CachedAttachment, finalAttachmentPath, openUploadSource } from './cache';
 
-/** Copies of the same content on the server, newest first. */
+/** Content that the server already has, so that sending it again needs no upload. */
 interface KnownFile {
   sha256: string;
   plainSize: number;
+  /** The copies on the server, newest first. */
   ids: { attachmentId: string; keyB64: string }[];
   at: number;
 }
@@ -56,6 +57,7 @@ export async function sha256PlainFile(uri: string): Promise<string> {
   } finally {
     await file.close();
   }
+  // The prefix marks a hash of chunk hashes, which differs from the SHA-256 of the whole file.
   return `c1:${bytesToBase64(await digestPiece(joinBytes(...digests)))}`;
 }
 

@@ -106,6 +106,7 @@ test('a download resumes after every dropped connection', async () => {
 });
 
 test.each([
+  // Its first two parts are uploaded in parallel, so each of them is dropped once.
   ['large', LARGE, [UPLOADED_BYTES, 1_000_000, 2_000_000, 3_000_000]],
   ['small', { uploadKind: 'SINGLE' }, [2 * UPLOADED_BYTES]],
 ])(

@@ -1,7 +1,7 @@
 import { drawMotif, type Motif } from './motif-path';
 import { type Drawing, grain, MEADOW, NIGHT, spark } from './motifs';
 
-/** One colour of a pattern. No two layers of a pattern share both colour and opacity. */
+/** One colour of a pattern. `fill` and `opacity` identify it, so no two layers may share both. */
 export interface WallpaperPatternLayer {
   fill: string;
   opacity: number;

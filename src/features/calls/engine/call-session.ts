@@ -30,7 +30,10 @@ interface CallDetails {
  */
 export interface CallSession extends Readonly<CallDetails> {
   readonly isCaller: boolean;
-  /** The store's phase may already be reset when a switch to or from the decoy chats ends the call. */
+  /**
+   * Also stored here, because the store's phase may already be reset when a switch to or from the decoy chats
+   * ends the call.
+   */
   phase: Exclude<CallPhase, 'idle' | 'ended'>;
   /** The call was answered. */
   isAccepted: boolean;

@@ -34,7 +34,7 @@ interface MediaViewerReactionBarProps {
   thumbnailUri?: string;
   /** Called when the user starts or stops composing a reply. Until they stop, the bar must stay visible. */
   onComposing?(isComposing: boolean): void;
-  /** Called when there is an unsent reply, which would be lost with the viewer, or no longer. */
+  /** Reports whether there is an unsent reply, which would be lost if the viewer closed. */
   onUnsentReplyChange(hasUnsentReply: boolean): void;
 }
 
