@@ -93,7 +93,7 @@ test.each([
   expect(await readDatabaseImage('odd.db')).toBeNull();
 });
 
-test('a repaired database file imports the unsent messages of its fallback and keeps its own chats', async () => {
+test('a database file that works again imports the unsent messages of its fallback and keeps its own chats', async () => {
   const fallback = await openPersistedMemoryDb('back.db');
   await fallback.run(CHAT, ['older']);
   await fallback.run(UNSENT, ['local-1', '1']);
