@@ -22,7 +22,8 @@ export async function requestBluetoothPermission(): Promise<void> {
 /** Starts call audio as for a phone at the ear. Does nothing on devices without an earpiece. */
 export function startInCallAudio(media: 'audio' | 'video' = 'audio') {
   ignoreErrors(() => InCallManager.start({ media, auto: false }));
-  // By default, the package lists no devices and then rejects all of them.
+  // Makes the package list the audio devices. With `auto: false` it does not do so on its own, and it rejects
+  // devices that are not listed.
   ignoreErrors(() => InCallManager.setForceSpeakerphoneOn(null as unknown as boolean));
 }
 

@@ -55,6 +55,7 @@ export function onWriteInOtherTab(listener: (tables: string[], name: string) => 
   writes.listen(({ name, tables }) => listener(tables, getDatabaseImageName(name) ?? name));
 }
 
+// A tab with an earlier version held the files until now, so this one kept everything in memory.
 releasedFilesChannel.listen(reloadPage);
 
 const databaseNames = new WeakMap<RawDb, string>();
@@ -92,6 +93,7 @@ export function hasOpenedDatabaseFile(): boolean {
   }
 }
 
+/** Results of `open`, by name. They prevent deleting a database that another tab has replaced since. */
 const openingIds = new Map<string, string>();
 
 export async function openSharedDatabase(name: string): Promise<RawDb> {

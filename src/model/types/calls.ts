@@ -66,7 +66,7 @@ export type CallAcceptAck = { ok: true; iceServers: IceConfiguration } | { ok: f
 // --- The current call
 
 export interface CallPeer {
-  /** Empty while a number without an owner is displayed as busy. */
+  /** Empty if the dialled number belongs to no user: such a call rings, then appears busy. */
   id: string;
   name: string;
   avatarUri: string | null;

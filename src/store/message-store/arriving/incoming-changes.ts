@@ -87,6 +87,7 @@ async function applyReaction(event: ReactionChangedEvent) {
 /** Updates an open chat after everything that was received in it has been deleted. */
 export function handleConversationCleared(conversationId: string): void {
   const unstoredRows = unstoredRowsOf(conversationId);
+  // Only received messages have a record. Those still being written stay.
   for (const [key, { record }] of unstoredRows) if (record) unstoredRows.delete(key);
   updateTimeline(conversationId, () => ({
     hasMoreOlder: false,
