@@ -12,12 +12,15 @@ import {
 } from '@/platform/files';
 import { parseJson } from '@/tools/parse-json';
 
-/** One folder per bot, with a list of what was fetched and one file per body. */
+/**
+ * Offline copies of mini apps: one folder per bot, with a list of what was fetched and one file per response
+ * body.
+ */
 const FOLDER = 'mini-app-cache';
 const LIST = 'meta.json';
 const UNFINISHED_LIST = 'meta.new';
 
-/** What the server said about how long a body is valid. */
+/** What the server said about how long a response body is valid. */
 export interface Validators {
   /** In milliseconds since the epoch. */
   checkedAt: number;

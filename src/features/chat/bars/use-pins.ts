@@ -99,7 +99,7 @@ export function usePins(): Pin[] {
   const hasDetail = useChatState(({ detail }) => detail !== null);
   useEffect(() => {
     if (!hasDetail) return;
-    // They reload with the chat details.
+    // A failure is harmless: the pins reload with the chat details.
     setLocalConversationPins(chatId, JSON.parse(serializedPins)).catch(() => {});
   }, [chatId, serializedPins, hasDetail]);
 

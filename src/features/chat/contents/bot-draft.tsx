@@ -16,7 +16,10 @@ const TIME_HEIGHT = 14;
 /** Returns whether a bot is still writing this message. */
 export const isBeingWritten = (row: MessageRow) => !row.isOwn && row.sendStatus === 'writing';
 
-/** Returns the replies bots are writing, newest first. Each stays until the finished message is loaded. */
+/**
+ * Returns the replies bots are writing, newest first. Each stays until the finished message is loaded. Empty
+ * if the timeline does not reach the newest messages (`isDetached`).
+ */
 export function useBotDraftRows(rows: readonly MessageRow[], isDetached: boolean): MessageRow[] {
   const { chatId } = useChatView();
   return useBotDraftStore(

@@ -39,7 +39,7 @@ export function SendLater(props: SendLaterProps) {
 
   const schedule = async (time: PostingTime) => {
     const result = await useScheduledMessageStore.getState().schedule(chat, { text, ...target, ...time });
-    if (!result.ok && !result.error) return close();
+    if (!result.ok && !result.error) return close(); // the account has changed
     if (result.error) {
       if (time.trigger === 'WHEN_ONLINE') close(); // the menu cannot display an error
       if (isClosed.current) onFailed(result.error);

@@ -24,6 +24,7 @@ export interface ShownThreads {
 
 interface TopicViewOptions {
   layout: TopicsLayout;
+  /** The user has chosen to see all topics as one chat. */
   unified: boolean;
   /** Undefined until the user has chosen. */
   selection: TopicSelection | undefined;

@@ -49,7 +49,8 @@ function omitKey<Value>(record: Readonly<Record<string, Value>>, key: string) {
 }
 
 function removeSentText(text: string, sentText: string): string {
-  // Only the poll was sent. Trimming now would keep `indexOf` from finding the text once it is sent, too.
+  // Only the poll has been sent so far. The text must stay unchanged, so that `indexOf` finds it once it has
+  // been sent, too.
   if (!sentText) return text;
   const start = text.indexOf(sentText);
   return start < 0 ? text : (text.slice(0, start) + text.slice(start + sentText.length)).trimStart();

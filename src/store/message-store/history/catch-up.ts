@@ -14,6 +14,7 @@ import { fetchPage, fetchPageAround, fillHistoryGap } from './pages';
 
 const log = createDevLogger('message-store');
 
+/** On a full device, new messages are displayed without being stored. */
 const ALLOW_UNSTORED = { allowsUnstored: true };
 
 /**
