@@ -83,6 +83,7 @@ export function peekCachedProfile(userId: string): PublicProfile | null {
 export function rememberAvatarFull(avatar: string, avatarFull: string) {
   const cache = accountCache();
   const { pendingFullAvatars } = cache;
+  // The same small avatar may now belong to another full-size image.
   cache.loadedFullAvatars = new Map();
   if (pendingFullAvatars.size >= MAX_PENDING_FULL_AVATARS) {
     pendingFullAvatars.delete(pendingFullAvatars.keys().next().value!);

@@ -49,7 +49,7 @@ function handleReport() {
   update();
 }
 
-// A computer that wakes up notices hours late that its channel was lost.
+// Keeps `reportedAt` current: a computer that wakes up notices hours late that its channel was lost.
 onChannelEvent('alive', () => {
   if (isReporting) handleReport();
 });

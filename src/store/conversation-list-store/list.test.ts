@@ -14,13 +14,13 @@ test('the archive count drops when an archived chat is read, even offline', asyn
   signInNewUser();
   await upsertLocalConversation(chat({ archived: true, unreadCount: 2 }));
   const list = useConversationListStore.getState;
-  const getUnreadCount = () => list().archivedUnreadBySpace[LEGACY_SPACE_ID];
+  const countUnreadChats = () => list().archivedUnreadBySpace[LEGACY_SPACE_ID];
   await list().refreshFromLocal();
   await list().refreshArchivedCount();
-  expect(getUnreadCount()).toBe(1);
+  expect(countUnreadChats()).toBe(1);
   fetchMock.mockClear();
   await list().setUnreadCount('chat', 0);
-  expect(getUnreadCount()).toBe(0);
+  expect(countUnreadChats()).toBe(0);
   expect(fetchMock).not.toHaveBeenCalled(); // when many messages arrive, each would cause a request
 });
 
@@ -49,7 +49,7 @@ test.each(['archived', 'secret'])(
     };
     const initialCounts = getUnreadCounts();
     await updatePersonInLists({ id: 'anna', displayName: 'Аня' } as UserSummary);
-    expect(getUnreadCounts()).not.toBe(initialCounts);
+    expect(getUnreadCounts()).not.toBe(initialCounts); // a new object makes the open folder reload
   },
 );
 

@@ -30,6 +30,7 @@ export function useTopics() {
     unified,
     view,
     isByTopic,
+    // The timeline needs these two for the threads of bots.
     isBotChat: false,
     canCreate: false,
     /** Null for the general thread, and while all topics are displayed. */

@@ -70,7 +70,7 @@ export async function sendInOrder<T>(
     checkSignIn();
     let result: T;
     try {
-      if (await queuedChange.sendAfterVotes()) return null;
+      if (await queuedChange.sendAfterVotes()) return null; // a poll closes after its pending votes
       checkSignIn();
       // After another sign-in, a failure is a late response, too, and must not be reported.
       result = await request().finally(checkSignIn);
