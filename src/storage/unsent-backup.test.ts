@@ -37,7 +37,7 @@ beforeEach(() => {
   vi.stubGlobal('localStorage', Object.create(storageMock));
 });
 
-test('a message that was not stored when the page closed is in the outbox of the next one', async () => {
+test('a message that was not stored when the page closed is in the outbox when it opens again', async () => {
   await writeMessage();
   vi.resetModules();
   const [accountScope, { listAllUnsentPendingOutgoing: list }] = await Promise.all([

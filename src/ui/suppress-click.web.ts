@@ -10,9 +10,9 @@ export function suppressClickAfterPress() {
     controller.abort();
   };
   window.addEventListener('touchend', handleTouchEnd, { capture: true, passive: false, signal });
-  // The press turned into a scroll: the next one counts again.
+  // The press turned into a scroll, so no click follows, and the next tap must work.
   window.addEventListener('touchcancel', () => controller.abort(), { capture: true, signal });
-  // Some browsers open a menu for the same press only now, when the pressed element no longer prevents it.
+  // Some browsers open their context menu later in the same press, when the element no longer prevents it.
   window.addEventListener('contextmenu', (event) => event.preventDefault(), { capture: true, signal });
   // A mouse sends no `touchend`, and neither does a touch whose element has left the page: the next press
   // ends this one.
@@ -28,7 +28,7 @@ function blockClicks(signal: AbortSignal) {
   window.addEventListener('click', (event) => event.stopPropagation(), { capture: true, signal });
 }
 
-/** The click follows right after the press has ended: another press has its own. */
+/** Stops blocking once the click of this press has passed, or when another press starts. */
 function abortAfterClick(controller: AbortController) {
   setTimeout(() => controller.abort(), CLICK_DELAY_MS);
   window.addEventListener('pointerdown', () => controller.abort(), {
@@ -66,8 +66,8 @@ const getPurpose = (pressed: Element) => pressed.ariaLabel?.replace(/\d+/g, '') 
 
 /**
  * A double click is meant for the button that its first click has pressed. If another button has appeared
- * there, or this one has changed its purpose, the second click is ignored. Only "back" may be clicked through
- * two screens.
+ * there, or this one has changed its purpose, the second click is ignored. A double click on "back"
+ * may go back two screens.
  */
 window.addEventListener(
   'click',

@@ -70,7 +70,7 @@ export const readFirstUnreadText = (client: TestClient, { conversationId }: Conv
     return waitUntil(() => timeline().rows.find((row) => row.sequence === anchor)?.renderText);
   }, conversationId);
 
-/** Disables all timers of a second or more. Everything else happens immediately, however slow the machine. */
+/** Disables all timers of a second or more, so that a test fails if what it expects waits for one. */
 export const disableLongTimers = (client: TestClient) =>
   client.run(() => {
     const { setTimeout } = globalThis;

@@ -62,7 +62,7 @@ afterAll(() => people?.close());
 
 test.each([
   ['a few', 5],
-  ['more than a page', 70],
+  ['more than a page of', 70],
 ])(
   'a chat opens where it was last read, even if the list does not know about %s new messages',
   async (_, count) => {

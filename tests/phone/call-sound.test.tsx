@@ -13,8 +13,8 @@ import { openSession } from '@/features/calls/engine/call-session';
 import { startRecorder } from '@/platform/audio-recorder';
 
 /**
- * Behaves like the package on a phone: it detects devices only when one is selected, and searches for
- * wireless ones once.
+ * Behaves like `react-native-incall-manager` on a phone: it detects devices only when one is selected, and
+ * searches for wireless ones once.
  */
 const mockPhone = {
   hasCable: false,

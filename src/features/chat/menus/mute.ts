@@ -28,7 +28,7 @@ export async function applyNotificationSchedule(
 /** A change that is displayed, but that the server has not confirmed yet. */
 interface PendingChange {
   view: ChatView;
-  /** What to restore if the server rejects the change. */
+  /** Restored if the server rejects the change: all fields of the mute, or all of the schedule. */
   previousSettings: Partial<ConversationDetail>;
 }
 

@@ -1,4 +1,4 @@
-/** The service's animations loop forever. Copies that play once are kept in the cache. */
+/** Downloaded Noto emoji loop forever. Copies that stop after a few loops are kept in the cache. */
 import { useEffect, useState } from 'react';
 import {
   cachePath,
@@ -15,7 +15,7 @@ import { patchLoopCount } from './loop-count';
 
 export interface NotoOnceAnimation {
   uri: string;
-  /** 0 when the copy could not be created and `uri` is the service's original. */
+  /** 0 if there is no copy: `uri` is then the original, which loops forever. */
   durationMs: number;
 }
 

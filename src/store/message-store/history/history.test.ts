@@ -99,7 +99,7 @@ test.each([
   vi.stubGlobal('fetch', requests);
   vi.useFakeTimers();
   setOnlineForTest(isOnline);
-  // Like the list: on every change.
+  // Mimics the timeline's list, which reports its viewport after every change.
   const viewportAtTop: ViewportReport = {
     visible: [],
     isUserScroll: false,

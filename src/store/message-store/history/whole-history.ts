@@ -26,7 +26,8 @@ const SLICE_SIZE = 1000;
 const DECRYPTED_SLICE_SIZE = 250;
 
 /**
- * The next part is read once this promise resolves. `isFetched`: the part was just fetched from the server.
+ * Receives a part of the history. The next one is read once the returned promise resolves. `isFetched`: the
+ * part was just fetched from the server.
  */
 export type OnHistoryPart = (texts: MessageText[], hasMore: boolean, isFetched?: boolean) => Promise<void>;
 
@@ -86,7 +87,7 @@ export async function readWholeHistory(
 
 const idsOf = ({ messages }: MessagePage) => messages.map(({ id }) => id);
 
-/** Fetches what the device lacks: first the gaps in its history, then what is below its end. */
+/** Fetches what the device lacks: first the gaps in its history, then all older messages. */
 async function fetchMissingPages(
   context: ConversationContext,
   isCancelled: () => boolean,
