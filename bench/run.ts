@@ -81,7 +81,7 @@ function print(scenario: string, { name, values, unit, target, slowTarget }: Mea
 try {
   await importDatabase(page, url, world.device);
   await signIn(page, url, world.reader.email, world.reader.password!);
-  // It caches the app once, while the first screens load.
+  // The service worker caches the app once, while the first screens load.
   await page.evaluate(() => navigator.serviceWorker.ready);
   await page.evaluate(() => window.meter.waitUntilIdle());
   referenceMs = await measureReferenceWorkload(page);

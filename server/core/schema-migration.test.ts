@@ -45,7 +45,7 @@ test('a database of the first version gets all current tables and columns and ke
   const { database, columns } = open(tables);
   for (const name of names) expect(database.all(`SELECT * FROM ${name}`), name).toHaveLength(1);
   database.run('DELETE FROM spaces');
-  // The first version deleted these rows with the space.
+  // In the first version, deleting a space also deleted these rows. Now they are kept.
   expect(database.all('SELECT * FROM hidden_spaces')).toHaveLength(1);
   database.close();
   rmSync(file);

@@ -23,6 +23,7 @@ export async function readText(path: string): Promise<string | null> {
   return (await readRecord<Blob>('files', path))?.text() ?? null;
 }
 
+// Browsers can only read the records asynchronously.
 export const readTextSync = (_path: string): string | null => null;
 export const readStartSync = (_uri: string, _length: number): Uint8Array | null => null;
 
@@ -78,7 +79,7 @@ export function listFolder(path: string): string[] {
   return [...sizes.keys()].filter((name) => name.startsWith(folder)).map((name) => name.slice(folder.length));
 }
 
-/** Returns a URI that images and players can open. It stays the same as long as the file exists. */
+/** Returns a URI that images and players can open. It is valid until the file is overwritten or deleted. */
 export async function getFileUri(path: string): Promise<string | null> {
   const cached = urls.get(path);
   if (cached) return cached;

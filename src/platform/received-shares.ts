@@ -11,7 +11,7 @@ import { cachePath, fileExists, moveFile } from './files';
 import { randomUuid } from './random';
 import type { SharedMediaItem, ShareIntentModule } from './share-intent-types';
 
-/** The URL with which the package opens the app for every share. */
+/** The URL with which expo-sharing opens the app for every share. */
 const SHARE_URL = 'kestrup://expo-sharing';
 
 /**

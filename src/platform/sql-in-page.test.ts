@@ -13,7 +13,7 @@ vi.stubGlobal(
   async () => new Response(await readFile(ENGINE), { headers: { 'content-type': 'application/wasm' } }),
 );
 
-test('values are returned unchanged, even from an image', async () => {
+test('values are returned unchanged, also by a copy opened from a database image', async () => {
   const db = await openDatabaseInPage();
   await db.exec('CREATE TABLE things (number, fraction, text, missing, bytes)');
   const thing = {
@@ -37,7 +37,7 @@ test('databases opened at the same time are not mixed up', async () => {
   await second.exec('CREATE TABLE things (id)');
 });
 
-test('a database from an image can grow', async () => {
+test('a database opened from an image can grow', async () => {
   const db = await openDatabaseInPage();
   await db.exec('CREATE TABLE texts (text)');
   const copy = await openDatabaseInPage(await db.serialize());

@@ -38,7 +38,7 @@ declare module '*/expo-sqlite/web/wa-sqlite/AccessHandlePoolVFS' {
   export class AccessHandlePoolVFS {
     static create(folder: string, module: object): Promise<AccessHandlePoolVFS>;
     getCapacity(): number;
-    /** Returns how many of them are assigned to a name. */
+    /** Returns how many files are assigned to a name. */
     getSize(): number;
     addCapacity(files: number): Promise<number>;
     close(): Promise<void>;

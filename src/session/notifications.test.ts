@@ -84,7 +84,7 @@ test('behind the decoy PIN nothing reveals real chats, not even a notification a
   expect(drawer.size).toBe(1);
 });
 
-test('the module is notified up to three more times that the app is in the foreground, until it accepts', async () => {
+test('reporting the foreground to the native module is retried up to three times, until it accepts', async () => {
   vi.useFakeTimers();
   notifications.setActiveConversation('c');
   mockResults.setAppForeground = false;

@@ -77,7 +77,7 @@ const hasLaterVisit = ({ isOnline, lastSeenAt }: PersonPresence, reported: Repor
 export function presenceOf(
   person: PersonPresence,
   reported: ReportedPresence | undefined,
-  /** Since when presence is no longer reported; null while it is. */
+  /** Since when presence is no longer reported; null while it is, 0 if it never was. */
   gapSince: number | null,
 ): PresenceStatus {
   if (person.isBot) return BOT;

@@ -14,7 +14,7 @@ interface SettingsPageProps {
   overlay?: ReactNode;
   /** Sections. */
   children: ReactNode;
-  /** An error that is displayed above the sections: the page scrolls there. */
+  /** The error that `children` display at their top, if any. The page scrolls up to it. */
   error?: string | null;
 }
 

@@ -90,7 +90,10 @@ export function getChatGallery(
   };
 }
 
-/** The post above its comments belongs to another chat, so its images can only be viewed. */
+/**
+ * Returns the images to browse from a row. The post above its comments has no `messageId`, as it belongs to
+ * another chat: its images can only be viewed.
+ */
 export function getGalleryForRow(view: ChatView, row: MessageRow): ImageGallery {
   if (row.messageId) return getChatGallery(view);
   const attachments = row.attachments.filter(isImageAttachment);
