@@ -39,7 +39,8 @@ beforeEach(() => {
 test('a full browser stores a new token, encrypted, until there is space again', async () => {
   const { deleteItem, getItem, setItem } = await openTab();
   await setItem('refresh_token', 'first');
-  vi.setSystemTime(Date.now() - 3_600_000); // the clock is corrected
+  // Setting the clock back must not make the first token the newer one.
+  vi.setSystemTime(Date.now() - 3_600_000);
   browser.isFull = true;
   await setItem('refresh_token', 'second');
   expect(await getItem('refresh_token')).toBe('second');

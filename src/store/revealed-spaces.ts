@@ -43,9 +43,12 @@ export async function deleteChatLeftovers({ conversationIds, attachmentIds }: Re
   await Promise.all(conversationIds.map(dismissNotificationsForConversation));
 }
 
-/** Call this before the first list of a run is rendered. */
+/**
+ * Removes the spaces that were revealed before the app was closed. In browsers, they stay if another tab was
+ * already open. Call this before the first list is rendered.
+ */
 export function removeRevealedSpaces(): Promise<void> {
-  // The real ones are removed before the real list is rendered again.
+  // Decoy chats have none. This is called again before the real list is rendered.
   if (isDecoyMode()) return Promise.resolve();
   const state = getAppRun();
   state.removal ??= removeFromDevice(state.withheld).catch((error) => {

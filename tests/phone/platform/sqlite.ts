@@ -8,7 +8,7 @@ type Values = Record<string, SQLInputValue>;
 const folder = mkdtempSync(path.join(tmpdir(), 'kestrup-phone-'));
 process.on('exit', () => rmSync(folder, { recursive: true, force: true }));
 
-/** A connection as the native module returns it, with a method for each call of the library around it. */
+/** Replaces the native connection. Has the methods that the JavaScript part of `expo-sqlite` calls. */
 class NativeDatabase {
   readonly db: DatabaseSync;
 

@@ -41,10 +41,10 @@ interface CodeBlockViewProps {
   ignoresTaps?: boolean;
 }
 
-/** Rendering this many coloured tokens takes as long as one view. */
+/** Rendering this many coloured tokens takes about as long as rendering one view. */
 const TOKENS_PER_VIEW = 5;
 
-/** Returns the offsets that `useTextPieces` counts as views. */
+/** Returns offsets that `useTextPieces` counts as views, so that it splits code with many tokens more finely. */
 function getHighlightOffsets({ code, language }: CodeBlock): number[] {
   let offset = 0;
   return highlightCode(code, language).flatMap(({ text }, index) => {

@@ -81,7 +81,7 @@ test('a closed page reopens immediately, until its space has been removed from t
   const late = store().load('studio');
   closePage();
   responders[1]!([member('vera')]);
-  await late;
+  await late; // its response is discarded, because the page is closed
   expect(shownIds()).toEqual(['anna']);
   useSpacesStore.setState({ spaces: [] });
   expect(store().pages).toEqual({});

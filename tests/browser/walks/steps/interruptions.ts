@@ -24,7 +24,7 @@ export const INTERRUPTIONS: Step[] = [
       await device.page.reload();
       device.parentPost = null;
       if (device.lockCount > 0) await enterPin(device);
-      if (!device.isPhone) device.chat = null;
+      if (!device.isPhone) device.chat = null; // a wide window reopens with only the list
       if (!(await device.waitUntilShown(device.chat, 15_000)))
         throw new Error('the page did not come back after reloading');
     },
