@@ -7,8 +7,8 @@ DotLottie.setWasmUrl('/vendor/dotlottie-player.wasm');
 
 const FRAME_MS = 16;
 /**
- * Half the frame rate: while many animations play, and after each has played long enough, because a chat may
- * stay open for hours.
+ * Half the frame rate, used while many animations play, and once all of them have played for a while: a chat
+ * may stay open for hours.
  */
 const REDUCED_FRAME_MS = 33;
 const MAX_AT_FULL_RATE = 6;

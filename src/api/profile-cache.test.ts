@@ -36,7 +36,7 @@ afterEach(async () => {
 
 test('profiles are restored after a restart, and newer responses take precedence', async () => {
   await writeText(FILE, JSON.stringify([profile('old'), profile('a', { displayName: 'stored' }), null, 'x']));
-  rememberProfile(profile('a', { avatar: 'x'.repeat(90_000) }));
+  rememberProfile(profile('a', { avatar: 'x'.repeat(90_000) })); // cached without it, as it is too large
   await hydrateProfileCache();
   expect(peekCachedProfile('old')?.displayName).toBe('old');
   expect(peekCachedProfile('a')).toEqual(profile('a'));

@@ -87,7 +87,7 @@ export function invalidateE2eState(conversationId: string) {
   cachedStates().delete(conversationId);
 }
 
-/** Returns whether the chat got another key, or its first one, after the text was encrypted. */
+/** Returns whether the server rejected a text because it was not encrypted with the chat's current key. */
 export const isKeyOutOfDate = (error: unknown) =>
   error instanceof ApiError &&
   error.status === 409 &&

@@ -35,7 +35,7 @@ test('repeated reordering reloads the spaces immediately, and once more when it 
   getSpaces.mockReset().mockResolvedValue([]);
   vi.useFakeTimers();
   for (let time = 0; time < 6; time++) {
-    emitServerEvent('space.added', {});
+    emitServerEvent('space.added', {}); // also sent when spaces are reordered
     await vi.advanceTimersByTimeAsync(300);
     expect(getSpaces).toHaveBeenCalledOnce();
   }

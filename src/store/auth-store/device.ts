@@ -22,8 +22,8 @@ interface LateSignOut {
 }
 
 /**
- * Records that the server may learn only after the next sign-in, in any tab, that this device's previous
- * session has ended.
+ * Records that the request that ends this device's session may reach the server only after the next sign-in.
+ * Stored on the device, because that sign-in may happen in another tab.
  */
 export const recordLateSignOut = (deviceId: string) =>
   secureVault.setItem(

@@ -39,7 +39,7 @@ const onShow: ListProps['onShow'] = (shown) => {
   list = shown;
 };
 
-test('the list of bots with a mini app loads past pages without any', async () => {
+test('the mini apps tab loads more pages of bots until one contains a bot with a mini app', async () => {
   setActiveAccountScope('me');
   const root = createRoot();
   const openTab = (tab: ListProps['tab']) =>

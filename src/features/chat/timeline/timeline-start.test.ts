@@ -18,6 +18,7 @@ beforeEach(() => {
   setActiveAccountScope(`person-${Math.random()}`);
 });
 
+// In the expected positions, 60 is the height that the player covers, and 44 the gap above unread messages.
 test.each([
   [
     'its first unread message, below the player',

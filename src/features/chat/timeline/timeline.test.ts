@@ -61,7 +61,7 @@ test('offline, a jump finds a message that is on the device, even from a topic w
   expect(useGroupTopicsStore.getState().selection.chat).toBe(FOOD.id);
 });
 
-test('while the user reads older messages, new ones get the unread divider immediately: on phones, the list does not report them', async () => {
+test('while the user reads older messages, a new one gets the unread divider even if the list reports nothing, as on phones', async () => {
   const { createdAt } = FOOD;
   const [older, newer] = ['1', '2'].map((key) => {
     const row: Partial<MessageRow> = { ...PLAIN_ROW, key, sequence: key, renderText: 'Привет!', createdAt };
@@ -87,7 +87,7 @@ function Topics() {
   return null;
 }
 
-test('a jump from the list of topics does not wait for the position at which one of them was left', async () => {
+test('a jump from the list of topics does not wait for a saved scroll position to load', async () => {
   const row: Partial<MessageRow> = { ...PLAIN_ROW, key: 'a', messageId: 'a', createdAt: FOOD.createdAt };
   const timeline = { ...EMPTY_TIMELINE, opening: 1, rows: [row as MessageRow], isLoadingInitial: false };
   const jumpToMessage = () => new Promise<null>(() => {});

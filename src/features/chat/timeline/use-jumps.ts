@@ -51,7 +51,7 @@ export function useJumps(list: React.RefObject<TimelineListHandle | null>, topic
   const jump = async (messageId: string): Promise<boolean> => {
     if (isJumpPending.current) return false;
     isJumpPending.current = true;
-    // Otherwise a chat that is still opening would show another position, in another list.
+    // Otherwise a chat that is still opening would replace these messages and scroll away from the target.
     preserveScrollPosition(view.chatId);
     const row = await locateMessage(messageId).catch(() => null);
     if (row === 'in other topic') return true; // the jump is still in progress

@@ -79,8 +79,8 @@ async function finishMessageDelete(
     if (error instanceof AccountChangedError) return { ok: true };
     await restore(before);
     await resetPreviewToLatestLocal(conversationId);
-    // Another device has just deleted it: `restore` has undone that here, and the chat's changes report it
-    // again.
+    // Another device has already deleted the message. `restore` has brought it back here, and this sync
+    // removes it again.
     if (error instanceof ApiError && error.status === 404) void syncMessageChanges(conversationId);
     return { ok: false, error: getMessageErrorMessage(error, 'delete') };
   }

@@ -21,7 +21,7 @@ export const clampPageSize = (limit: number) =>
 
 /**
  * Fetches a page and stores it before it is shown. On a full device the page is shown without being stored,
- * and this rejects unless `allowsUnstored` is set: callers record how far down the history is stored.
+ * and this rejects unless `allowsUnstored` is set, so that callers don't record the page as stored.
  */
 export const fetchPage = (
   { conversationId, conversationType }: ConversationContext,
@@ -45,8 +45,8 @@ export const fetchPage = (
 
 /**
  * Deletes stored messages older than this page if the server has none: the history was cleared, on another
- * device or by the other person, while this device was offline. `newestStored`: set if the
- * end of the chat was requested. Returns whether anything was deleted.
+ * device or by the other person, while this device was offline. `newestStored` is the newest stored sequence,
+ * passed only if the end of the chat was requested. Returns whether anything was deleted.
  */
 export async function deleteClearedHistory(
   conversationId: string,
