@@ -42,7 +42,7 @@ export function createWorkerCalls<Response extends WorkerResponse>(start: () => 
   let hasResponded = false;
   let lastId = 0;
   const pendingCalls = new Map<number, PendingCall<Response>>();
-  // It stays set, so that no other worker is started: the page will reload.
+  // `worker` stays set, so that no other one is started: the page will reload.
   onEnterBackForwardCache(() => worker?.terminate());
 
   function startWorker(limitMs = FIRST_RESPONSE_TIMEOUT_MS): Worker {
@@ -57,8 +57,8 @@ export function createWorkerCalls<Response extends WorkerResponse>(start: () => 
       worker = startWorker(limitMs * 2);
       for (const { message } of pendingCalls.values()) worker.postMessage(message);
     };
-    // In steps: after the device has slept, only one of them ends immediately, and pending responses arrive
-    // during the others.
+    // Several short intervals instead of one long timeout: when the device wakes from sleep, only one of them
+    // ends immediately, which leaves time for pending responses to arrive.
     let steps = 0;
     const timeout = setInterval(() => {
       steps += 1;
@@ -75,8 +75,8 @@ export function createWorkerCalls<Response extends WorkerResponse>(start: () => 
     };
     newWorker.onerror = () => {
       clearInterval(timeout);
-      // Reported as a new request, the failure would make the app ask again whether to reload. It can repeat
-      // with every request, even with one for an image that has just appeared.
+      // With `true`, the app would ask again whether to reload after every failed request, even after one for
+      // an image that has just appeared.
       if (!hasResponded) reportScriptFailure({ isNewRequest: false });
       newWorker.terminate(); // releases what it holds for the next one
       worker = null;

@@ -73,14 +73,14 @@ export const replaceCssLinks = (css: string, replace: (link: string, source: str
       replace(doubleQuoted ?? singleQuoted ?? unquoted, source),
   );
 
-/** Returns the URL of a link if it has the page's own origin; a copy contains no others. */
+/** Returns the URL of a link if it has the page's own origin; an offline copy contains no others. */
 export function sameOriginUrl(link: string, base: string): URL | null {
   const url = !link || /^(data:|#)/i.test(link) ? null : parseUrl(link, base);
   if (!url || !/^https?:$/.test(url.protocol)) return null;
   return url.origin === new URL(base).origin ? url : null;
 }
 
-/** Returns the key under which a body is stored. */
+/** Returns the key under which the offline copy stores the content of a URL. */
 export const getResourceKey = ({ pathname, search }: URL): string => pathname + search;
 
 /** Returns a script element, with its text escaped so that it cannot end the element early. */

@@ -27,7 +27,7 @@ const PERSON = {
   email: or('', isText),
   avatarUrl: orNull(isText),
 };
-/** The lesser role: it offers nothing that the server would reject. */
+/** Defaults to the role with fewer rights, so that the app offers nothing that the server would reject. */
 const parseGuardianRole = or('CO_GUARDIAN', isText<GuardianRole>);
 
 const parseParentalPerson: RecordParser<ParentalPerson> = recordParser(ID, PERSON);

@@ -117,7 +117,7 @@ async function saveUnknownChats(conversationIds: string[]): Promise<string[]> {
 
 async function removeCleared(conversationId: string): Promise<void> {
   try {
-    // First: a delta may bring the cleared chat back in the meantime.
+    // Deleted before its messages: a sync may bring the chat back in the meantime, and then it has to stay.
     await deleteLocalConversation(conversationId);
     await deleteMessagesForConversation(conversationId);
   } catch (error) {

@@ -29,7 +29,7 @@ export async function offerNotificationPermission() {
     const promptedAt = Number(await getItem(PROMPTED_AT_KEY)) || 0;
     if (!isOver(promptedAt, PROMPT_INTERVAL_MS)) return;
     hasOfferedNotifications = true;
-    // The next offer then comes a little early.
+    // If this fails, the next run of the app offers it again, which is harmless.
     await setItem(PROMPTED_AT_KEY, String(Date.now())).catch(() => {});
     appAlert(
       'Уведомления выключены',

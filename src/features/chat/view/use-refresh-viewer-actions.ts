@@ -19,8 +19,8 @@ export function useRefreshViewerActions() {
 }
 
 /**
- * Updates the actions of each file in an open viewer, found by attachment: images that have arrived since are
- * not in the viewer.
+ * Updates the actions of each file in an open viewer. Matches files by id, not by position: images that have
+ * arrived since it was opened are not in the viewer.
  */
 export function refreshViewerActions(view: ChatView) {
   const rows = getLoadedRows(view); // newer than the rows of the timeline, which renders later
@@ -34,7 +34,7 @@ export function refreshViewerActions(view: ChatView) {
     const isRemoved = messageId && chatId === view.chatId && (isFullyLoaded || rowsById.has(messageId));
     return isRemoved ? null : actions;
   };
-  /** Hides the file as well. A message that cannot be decrypted right now may still have its files. */
+  /** Hides the file, unless its message cannot be decrypted right now and may still contain it. */
   const removeFileUnlessLocked = (file: MessageAttachment, { messageId }: MediaViewerActions) => {
     const row = rowsById.get(messageId ?? null);
     if (!row || row.isDeleted || row.decodeStatus === 'decoded') removeFromViewers([file]);

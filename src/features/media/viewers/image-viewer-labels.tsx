@@ -25,7 +25,7 @@ export function ImageCaption({ text }: { text: string }) {
   );
 }
 
-/** Reactions to one of several images. They sit on top of whatever is below, however high that is. */
+/** Reactions to one of several images, placed directly above the parent element, whatever its height. */
 export function ImageReactions({ reactions }: { reactions: MediaViewerActions['imageReactions'] }) {
   const themed = useStyles();
   return (
