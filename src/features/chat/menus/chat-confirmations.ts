@@ -24,6 +24,7 @@ export function confirmArchiveChat(view: ChatView) {
   );
 }
 
+/** The user's own channels are archived instead, see `isOwnChannel`. */
 export function confirmHideChat(view: ChatView) {
   const { detail } = view.store.getState();
   if (detail && isOwnChannel(detail)) return confirmArchiveChat(view);
