@@ -73,7 +73,8 @@ export function assertCanReceiveChatKey(
 
 /**
  * Lets a new member have the keys of the chat: all of them, or without the history only those from
- * `firstKeyVersion` on. That is the oldest one that scheduled messages still need, or null for the active one.
+ * `firstKeyVersion` on. That is the oldest one that scheduled messages still need, or null for the active
+ * one.
  */
 export function grantChatKeys(
   core: Core,

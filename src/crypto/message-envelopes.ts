@@ -182,8 +182,8 @@ export async function decodeIncomingEnvelope(message: IncomingMessage): Promise<
 }
 
 /**
- * Returns the slot of the message's key (see chat-keys.ts), and the author that the encryption is bound to: the
- * bot if it is a bot's key.
+ * Returns the slot of the message's key (see chat-keys.ts), and the author that the encryption is bound to:
+ * the bot if it is a bot's key.
  */
 function getSlotAndAuthor({ s }: KeyV2Header, senderId: string) {
   const slot = typeof s === 'string' ? s : '';

@@ -101,8 +101,8 @@ export interface QueuedChange {
    */
   sendLater(): Promise<boolean>;
   /**
-   * If the change closes a poll that has pending votes, leaves it to the queue, which sends the votes first: a
-   * closed poll refuses them. Resolves with false if the caller has to send the change.
+   * If the change closes a poll that has pending votes, leaves it to the queue, which sends the votes first:
+   * a closed poll refuses them. Resolves with false if the caller has to send the change.
    */
   sendAfterVotes(): Promise<boolean>;
   /** Removes the change after the server has refused it. */

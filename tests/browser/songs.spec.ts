@@ -27,5 +27,6 @@ test('a song plays from its middle while it is still downloading', async ({ page
   await expect.poll(readPosition).toBeGreaterThan(0);
   await seekSlider.click(); // jumps to the middle
   await expect.poll(readPosition).toBeGreaterThan(SECONDS / 2 + 1);
-  expect(heldRequestCount).toBeGreaterThan(0); // more than 1 if the download paused for the player and restarted
+  // More than 1 if the download paused for the player and restarted.
+  expect(heldRequestCount).toBeGreaterThan(0);
 });

@@ -1,8 +1,8 @@
 /**
  * A turn (an entry of a serial queue) may only wait for turns below it in the table of
  * `docs/design/structure.md`. Two turns that wait for each other deadlock only if they run at the same time,
- * which may never happen in a test. So here, a turn that requests one that is not below it receives the result
- * only after it has ended itself: if it waits for that result, it deadlocks every time.
+ * which may never happen in a test. So here, a turn that requests one that is not below it receives the
+ * result only after it has ended itself: if it waits for that result, it deadlocks every time.
  */
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { readFileSync } from 'node:fs';

@@ -43,7 +43,9 @@ export function useChatsSearch(header: ScrollAwayHeader) {
     };
   }, [isOpen]);
 
-  /** Called when a result opens. Closes the search on the chats tab; the other tabs stay open without focus. */
+  /**
+   * Called when a result opens. Closes the search on the chats tab; the other tabs stay open without focus.
+   */
   const clearAndBlur = () => {
     setQuery('');
     ref.current?.blur();

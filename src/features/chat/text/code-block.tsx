@@ -44,7 +44,9 @@ interface CodeBlockViewProps {
 /** Rendering this many coloured tokens takes about as long as rendering one view. */
 const TOKENS_PER_VIEW = 5;
 
-/** Returns offsets that `useTextPieces` counts as views, so that it splits code with many tokens more finely. */
+/**
+ * Returns offsets that `useTextPieces` counts as views, so that it splits code with many tokens more finely.
+ */
 function getHighlightOffsets({ code, language }: CodeBlock): number[] {
   let offset = 0;
   return highlightCode(code, language).flatMap(({ text }, index) => {

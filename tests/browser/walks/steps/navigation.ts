@@ -92,7 +92,8 @@ export const NAVIGATION: Step[] = [
       const hasNotification = async () =>
         (await readBrowserState(device.page)).notifications.some((shown) => shown.includes(text));
       if (!(await waitUntil(hasNotification, 5000))) {
-        log('… no notification appears, returns to the page'); // the connection may have closed at that moment
+        // The connection may have closed at that moment.
+        log('… no notification appears, returns to the page');
         await setForeground(device.page, true);
         return;
       }
