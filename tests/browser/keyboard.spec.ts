@@ -1,7 +1,7 @@
 import { expect, type Locator, type Page } from '@playwright/test';
 import { createUser, sendMessagesAs } from './control.ts';
 import { DEMO_PASSWORD } from './environment.ts';
-import { chatRow, composer, createFriends, recordingTimer, signIn, WIDE } from './people.ts';
+import { chatRow, composer, createFriends, recordingTimer, signIn, WIDE, waitUntilStable } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -84,6 +84,7 @@ test('without a mouse, a user finds a chat, replies, edits and deletes, and neve
   await page.getByText('Вам может быть интересно').hover();
   await page.mouse.wheel(0, 200);
   await expect(button(page, 'Поиск')).toBeVisible(); // the field has scrolled away with the first rows
+  await waitUntilStable(() => search.boundingBox()); // the wheel would scroll the focused field away again
   await focusByKey(search);
   await search.click({ trial: true }); // nothing covers it
   await page.setViewportSize(WIDE.viewport);
