@@ -101,6 +101,34 @@ test('a message cancelled after it has reached the server is deleted for both us
   await expect.poll(() => readShownTexts(boris.client, withAnna)).toEqual(['раз', 'два', 'три', '×']);
 });
 
+test('a message that another device has edited shows its new text, even if its first device never got a response', async () => {
+  const { anna, withBoris, server } = people;
+  const path = `/conversations/${withBoris.conversationId}/messages`;
+  const muteEvents = ['message.new', 'inbox.changed', 'unread_count_changed'];
+  await setSwitches({ failNext: { count: 1, status: 'drop', path, method: 'POST' }, muteEvents });
+  await anna.client.sendText(withBoris, 'Встреча в шесть');
+  await expect.poll(() => readShownTexts(people.boris.client, people.withAnna)).toHaveLength(3);
+  await anna.client.kill();
+  await setSwitches({ failNext: null, muteEvents: [] });
+  const otherDevice = await TestClient.start(server.url);
+  await otherDevice.signIn(anna.email, anna.password);
+  await openChat(otherDevice, withBoris);
+  await otherDevice.run(async ({ messages, waitUntil }, chat) => {
+    const row = await waitUntil(() =>
+      messages().byConversation[chat.conversationId]?.rows.find(
+        ({ renderText }) => renderText === 'Встреча в шесть',
+      ),
+    );
+    await messages().editMessage(chat, row.messageId!, 'Встреча в семь', []);
+  }, withBoris);
+  await otherDevice.close();
+  await restartAnnasApp();
+  await openChat(anna.client, withBoris);
+  await expect
+    .poll(() => readShownTexts(anna.client, withBoris))
+    .toEqual(['раз', 'два', 'три', 'Встреча в семь']);
+});
+
 test('clearing the system notices removes their preview from the chat list', async () => {
   const { anna, server } = people;
   const otherDevice = await TestClient.start(server.url);

@@ -8,7 +8,7 @@ import {
 } from '@/storage/messages';
 import type { LocalConversationRecord, LocalMessageRecord, PendingOutgoingMessage } from '@/storage/types';
 import { createKeyedQueue } from '@/tools/keyed-queue';
-import { decryptNewMessages, ensureDecodedViews, viewOf } from '../decode';
+import { decryptNewMessages, ensureDecodedViews, isChained, viewOf } from '../decode';
 import { advancePreview, previewFromMessage } from '../preview-fields';
 import { bySequenceAscending } from '../timeline/chain';
 import { inTimelineOrder } from '../timeline/timelines';
@@ -102,6 +102,9 @@ const findOwnPending = (
 ): PendingOutgoingMessage | undefined =>
   senderId !== null && senderId === userId ? unsent.get(clientMessageId) : undefined;
 
+/** Only another device can edit a message that this one still counts as unsent. */
+const isEditedElsewhere = (record: LocalMessageRecord) => Boolean(record.editedAt) && !isChained(record);
+
 /** Decrypts new messages, except those sent from this device, which knows their texts. */
 async function decryptArrivals(
   newMessages: LocalMessageRecord[],
@@ -111,7 +114,7 @@ async function decryptArrivals(
   const ownResults = new Map<string, DecodeResult>();
   for (const record of newMessages) {
     const pending = findOwnPending(record, existing, userId);
-    if (!pending || record.deletedAt) continue;
+    if (!pending || record.deletedAt || isEditedElsewhere(record)) continue;
     // The draft text does not include the files.
     const renderText = pending.contentText ?? (pending.attachments.length === 0 ? pending.draftText : null);
     if (renderText !== null) ownResults.set(record.messageId, { renderText, decodeStatus: 'decoded' });
