@@ -353,12 +353,14 @@ async function sendInOrder(pending: PendingOperation): Promise<boolean> {
 }
 
 async function send(operation: PendingOperation): Promise<boolean> {
-  const { operationId, kind } = operation;
+  const { operationId, kind, targetId } = operation;
   const { unrecordedFailures } = accountFlush();
   try {
     await perform(operation);
   } catch (error) {
-    if (isRetriableRequestFailure(error)) {
+    // Behind the decoy PIN, a refused change to a message cannot be undone, so it waits for the real chats.
+    const mustWait = targetId !== null && isDecoyMode();
+    if (mustWait || isRetriableRequestFailure(error)) {
       flushLater(countFailures(operation) + 1);
       await recordPendingOperationFailure(operationId, String(error)).catch(() => {
         unrecordedFailures.set(operationId, (unrecordedFailures.get(operationId) ?? 0) + 1);

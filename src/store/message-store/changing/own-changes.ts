@@ -1,5 +1,5 @@
 /** The user's own changes to messages are shown immediately, and undone if the server refuses them. */
-import { createSignInGuard } from '@/core/current-account';
+import { AccountChangedError, createSignInGuard, isDecoyMode } from '@/core/current-account';
 import {
   type Change,
   DECOY_CHANGE,
@@ -78,6 +78,8 @@ export async function sendInOrder<T>(
       checkSignIn(); // the change stays with the account it belongs to
       // Queued before the next change gets its turn, which may succeed and replace this one.
       if (isRetriableRequestFailure(error) && (await queuedChange.sendLater())) return null;
+      // The caller cannot undo the change while the decoy chats are displayed. The queue does so afterwards.
+      if (isDecoyMode() && (await queuedChange.sendLater())) throw new AccountChangedError();
       await queuedChange.discard();
       throw error;
     }

@@ -5,7 +5,7 @@ import { contextOfDetail } from '@/messaging/chat-context';
 import { flushPendingOperations } from '@/messaging/pending-operations';
 import { getLocalDb } from '@/storage/local-db';
 import { listMessagePlans, saveMessagePlan } from '@/storage/message-plans';
-import { getMessageById, upsertMessages } from '@/storage/messages';
+import { getMessageById, getReactionsForMessages, upsertMessages } from '@/storage/messages';
 import {
   deletePendingOperation,
   enqueuePendingOperation,
@@ -77,6 +77,36 @@ test.each(CHANGES)('%s stays queued while its request is interrupted', async (wh
   while (!isSettled) expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
   expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
 });
+
+test.each(CHANGES)(
+  '%s that the server refuses behind the decoy PIN is undone in the real chats',
+  async (what, method, change) => {
+    signInNewUser();
+    setOwnUserId('me');
+    const messageId = `message of ${what} refused`;
+    const sent = message(1, { messageId, cryptoFormat: 'STUB_V1' });
+    await upsertMessages([sent]);
+    const { promise: refused, resolve: refuse } = Promise.withResolvers<void>();
+    const requests: string[] = [];
+    vi.stubGlobal('fetch', async (_address: string, options: RequestInit) => {
+      requests.push(options.method!);
+      if (options.method === 'GET') return Response.json({ message: { ...sent, id: messageId } });
+      await refused;
+      return new Response(null, { status: 403 });
+    });
+    const changed = change(useMessageStore.getState(), messageId);
+    await vi.waitFor(() => expect(requests).toContain(method));
+    setDecoyMode(true);
+    refuse();
+    await changed;
+    await flushPendingOperations();
+    setDecoyMode(false);
+    await flushPendingOperations();
+    await expect.poll(() => getMessageById(messageId)).toMatchObject(sent);
+    await expect.poll(() => getReactionsForMessages([messageId])).toEqual(new Map());
+    expect(await listPendingOperations()).toEqual([]);
+  },
+);
 
 test('a pending vote is not sent after a newer one for the same option', async () => {
   signInNewUser();
