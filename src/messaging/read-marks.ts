@@ -70,10 +70,11 @@ async function sendAll(sending: ReturnType<typeof accountSending>): Promise<void
 async function sendMark(mark: OwnReadMark, checkSignIn: () => void): Promise<void> {
   checkSignIn(); // must not be sent with the next user's token
   try {
-    await markConversationRead(mark.conversationId, { sequence: mark.sequence }).finally(checkSignIn);
+    await markConversationRead(mark.conversationId, { sequence: mark.sequence });
   } catch (error) {
     if (isRetriableRequestFailure(error)) throw error;
     // The chat no longer exists, or the user has left it: the mark is not needed.
   }
+  checkSignIn(); // the next user's database may contain the same chat
   await advanceOwnReadMarks([mark], { isSent: true }, getAccountDb());
 }
