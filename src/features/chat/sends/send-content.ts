@@ -1,4 +1,4 @@
-import { rejectIfAccountChanged } from '@/core/current-account';
+import { AccountChangedError, rejectIfAccountChanged } from '@/core/current-account';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { getErrorReason } from '@/session/request-errors';
 import { failureMessage } from '@/store/failure-message';
@@ -39,6 +39,7 @@ export async function sendOrShowError(
     await sendAndScrollToNewest(view, { ...message, attachments }, threadId);
     return true;
   } catch (error) {
+    if (error instanceof AccountChangedError) return true; // the composer would be the next user's
     const reason = getErrorReason(error);
     view.store.setState({ errorLine: failureMessage(error, reason ? `${failure}: ${reason}` : failure) });
     return false;

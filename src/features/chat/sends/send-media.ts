@@ -1,5 +1,5 @@
 import { gifMediaUrl } from '@/api/gifs-api';
-import { AccountChangedError, createAccountGuard } from '@/core/current-account';
+import { AccountChangedError, createAccountCheck, createAccountGuard } from '@/core/current-account';
 import { prepareForSend } from '@/features/media/picking/prepare';
 import {
   MAX_STAGED_FILES,
@@ -137,8 +137,11 @@ export const handleSendVideoNote = (
     createVideoNoteAttachment(video, durationSeconds),
   );
 
-export const stageVideoNote = async (view: ChatView, video: RecordedVideo, durationSeconds: number) =>
-  stageRecording(view, await createVideoNoteAttachment(video, durationSeconds));
+export async function stageVideoNote(view: ChatView, video: RecordedVideo, durationSeconds: number) {
+  const isSameAccount = createAccountCheck();
+  const note = await createVideoNoteAttachment(video, durationSeconds);
+  if (isSameAccount()) stageRecording(view, note);
+}
 
 /** Sends a GIF as a link if every app will recognise it, otherwise as an image. */
 export function handleSendGif(view: ChatView, gif: GifResult): Promise<void> {

@@ -119,10 +119,12 @@ test.each([
     const addFiles = vi.fn(async () => ({ ok: true }) as const);
     useMessageStore.setState({ editWithFiles: addFiles });
     const sending = send(view);
+    const stateBefore = view.store.getState();
     signInNewUser();
     await sending;
     expect([sendMessage, addFiles].flatMap((call) => call.mock.calls)).toEqual([]);
     expect(useDraftStore.getState().draftsByConversation).toEqual({});
+    expect(view.store.getState()).toBe(stateBefore);
   },
 );
 
