@@ -44,6 +44,28 @@ export function createAccountCheck(): () => boolean {
   return () => isSameSignIn() && modeChangeCount === initialCount;
 }
 
+/**
+ * Like `createAccountCheck`, for messages that are still being prepared: if the decoy PIN has hidden the real
+ * chats since this call, the returned function first waits until they are back.
+ */
+export function createAccountWait(): () => Promise<boolean> {
+  const isSameAccount = createAccountCheck();
+  if (decoyMode) return async () => isSameAccount();
+  const isSameSignIn = createSignInCheck();
+  return async () => {
+    if (decoyMode) await waitForModeChange();
+    return isSameSignIn();
+  };
+}
+
+const waitForModeChange = () =>
+  new Promise<void>((resolve) => {
+    const unsubscribe = modeChanges.on(() => {
+      unsubscribe();
+      resolve();
+    });
+  });
+
 /** A response that arrived after the account or mode had changed. */
 export class AccountChangedError extends Error {
   constructor() {

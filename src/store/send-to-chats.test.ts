@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { forwardAttachment } from '@/api/attachments-api';
-import { AccountChangedError } from '@/core/current-account';
+import { AccountChangedError, setDecoyMode } from '@/core/current-account';
 import { contextOfDetail } from '@/messaging/chat-context';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { encodePollMessage } from '@/model/contents/poll';
@@ -101,6 +101,19 @@ test('nothing more is sent once another user has signed in', async () => {
   const [failure] = await sendToChats(chats.slice(1), messages, new Map());
   expect(sendMessage).toHaveBeenCalledOnce();
   expect(failure?.error).toBeInstanceOf(AccountChangedError);
+});
+
+test('behind the decoy PIN, the remaining messages wait for the real chats', async () => {
+  sendMessage.mockImplementationOnce(async () => {
+    setDecoyMode(true);
+    return null;
+  });
+  const sending = sendToChats(chats.slice(1), messages, new Map());
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(sendMessage).toHaveBeenCalledOnce();
+  setDecoyMode(false);
+  expect(await sending).toEqual([]);
+  expect(sendMessage).toHaveBeenCalledTimes(messages.length);
 });
 
 test('the browser asks before leaving until the last message has been sent', async () => {

@@ -1,5 +1,5 @@
 import { forwardAttachment } from '@/api/attachments-api';
-import { createAccountGuard } from '@/core/current-account';
+import { AccountChangedError, createAccountWait } from '@/core/current-account';
 import {
   encodeAttachmentMessage,
   type MessageAttachment,
@@ -50,7 +50,7 @@ export async function sendToChats(
 }
 
 async function sendAll(chat: ConversationContext, messages: readonly MessageForChats[], sent: SentToChats) {
-  const throwIfAccountChanged = createAccountGuard();
+  const waitForAccount = createAccountWait();
   for (const [index, message] of messages.entries()) {
     const key = `${chat.conversationId}:${index}`;
     // A retry reuses the ID: a message that arrived although its first attempt failed is not sent twice.
@@ -62,7 +62,7 @@ async function sendAll(chat: ConversationContext, messages: readonly MessageForC
     const text = await prepareTextForChat(chat.conversationId, message);
     if (!text && !files?.length) continue;
     const options = { clientMessageId, resolvesOnceStored: true };
-    throwIfAccountChanged();
+    if (!(await waitForAccount())) throw new AccountChangedError();
     await useMessageStore.getState().sendMessage(chat, text, null, senderId, files, options);
     sent.set(key, { clientMessageId, isSent: true });
   }

@@ -1,7 +1,7 @@
 import { type Browser, expect, type Page, type Route } from '@playwright/test';
 import { sendEncryptedFile } from '../helpers/encrypted-files.ts';
 import { createUser, sendMessagesAs } from './control.ts';
-import { composer, createFriends, signIn, WIDE } from './people.ts';
+import { chatRow, composer, createFriends, setPins, signIn, typePin, WIDE } from './people.ts';
 import { dropPhotos } from './photos.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
@@ -130,4 +130,44 @@ test('a screen opens even if its script fails to load at the first attempt', asy
   await page.getByRole('menuitem', { name: 'Переслать' }).click();
   await expect(page.getByRole('dialog').getByRole('button', { name: /Марина Ветрова/ })).toBeVisible();
   expect(wasAborted).toBe(true);
+});
+
+test('a file being forwarded when the decoy PIN is entered is sent afterwards, and the open chat stays open', async ({
+  browser,
+  baseURL,
+}) => {
+  const { igor, marina } = await createFriends(baseURL);
+  const description = { name: 'план.txt', mime: 'text/plain', kind: 'file' as const };
+  await sendEncryptedFile(baseURL, marina.username, igor.userId, description, 5, () => Buffer.from('Plan!'));
+  const page = await openWindow(browser, WIDE);
+  await signIn(page, igor.email, igor.password);
+  await page.goto('/profile/security');
+  await setPins(page, igor.password, '1234', '9876');
+  await page.goto('/chats');
+  await typePin(page, '1234');
+  await chatRow(page, 'Марина Ветрова').click();
+  await page.getByRole('log').getByRole('button', { name: 'план.txt' }).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Переслать' }).click();
+  const screen = page.getByRole('dialog');
+  await screen.getByRole('button', { name: /Марина Ветрова/ }).click();
+  const { promise: released, resolve: release } = Promise.withResolvers<void>();
+  await page.route('**/attachments/*/forward', (route) => released.then(() => route.continue()));
+  const requested = page.waitForRequest('**/attachments/*/forward');
+  await screen.getByRole('button', { name: 'Отправить' }).click();
+  await requested;
+
+  for (const pin of ['9876', '1234']) {
+    const otherTab = await page.context().newPage();
+    await otherTab.goto('/chats');
+    await typePin(otherTab, pin);
+    await expect(chatRow(page, 'Марина Ветрова')).toHaveCount(pin === '1234' ? 1 : 0);
+    await otherTab.close();
+  }
+  await page.setViewportSize({ width: 390, height: 844 });
+  await chatRow(page, 'Марина Ветрова').click();
+  await expect(composer(page)).toBeVisible();
+  release();
+  await expect(inChat(page, 'план.txt')).toHaveCount(2);
+  await page.waitForTimeout(500); // the chat would close immediately
+  await expect(composer(page)).toBeVisible();
 });

@@ -1,6 +1,7 @@
 import { Stack, useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { View } from 'react-native';
+import { rejectIfAccountChanged } from '@/core/current-account';
 import { type ForwardRouteParams, getForwardItems } from '@/features/navigation/open-forward';
 import { plainMarkup } from '@/model/markup';
 import { reasonInBrackets } from '@/session/request-errors';
@@ -31,7 +32,8 @@ export function ForwardScreen() {
   const confirmForward = () =>
     run(async () => {
       const messages = [{ text: plainMarkup(caption.trim()) }, ...items];
-      const [failure] = await sendToChats(picker.chosenChats, messages, sent);
+      // The decoy PIN closes this screen, and the messages are sent afterwards.
+      const [failure] = await rejectIfAccountChanged(sendToChats(picker.chosenChats, messages, sent));
       if (failure) throw failure.error;
       goBack();
       toast(items.length > 1 ? 'Сообщения пересланы' : 'Сообщение переслано');

@@ -1,6 +1,7 @@
 import { router, Stack, useIsFocused, useLocalSearchParams, useNavigation } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { View } from 'react-native';
+import { rejectIfAccountChanged } from '@/core/current-account';
 import { consumeShareTarget, moveAppToBack } from '@/platform/share-intent';
 import { failureMessage } from '@/store/failure-message';
 import { type SentToChats, sendToChats } from '@/store/send-to-chats';
@@ -42,10 +43,9 @@ export function ShareScreen() {
   const confirmShare = () =>
     run(
       async () => {
-        const [failure] = await sendToChats(
-          picker.chosenChats,
-          createSharedMessages(text.trim(), items),
-          sent,
+        // The decoy PIN closes this screen, and the messages are sent afterwards.
+        const [failure] = await rejectIfAccountChanged(
+          sendToChats(picker.chosenChats, createSharedMessages(text.trim(), items), sent),
         );
         if (failure) throw failure.error;
         if (!navigation.isFocused()) return; // the user has left meanwhile

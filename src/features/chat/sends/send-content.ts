@@ -1,4 +1,4 @@
-import { AccountChangedError, rejectIfAccountChanged } from '@/core/current-account';
+import { AccountChangedError, createAccountWait } from '@/core/current-account';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { getErrorReason } from '@/session/request-errors';
 import { failureMessage } from '@/store/failure-message';
@@ -34,8 +34,10 @@ export async function sendOrShowError(
 ): Promise<boolean> {
   // Before the files are ready: another thread may open meanwhile.
   const threadId = getThreadForNewMessage(view, message.replyTo?.messageId);
+  const waitForAccount = createAccountWait();
   try {
-    const attachments = files && (await rejectIfAccountChanged(Promise.resolve(files)));
+    const attachments = files && (await files);
+    if (files && !(await waitForAccount())) throw new AccountChangedError();
     await sendAndScrollToNewest(view, { ...message, attachments }, threadId);
     return true;
   } catch (error) {

@@ -1,5 +1,5 @@
 import { gifMediaUrl } from '@/api/gifs-api';
-import { AccountChangedError, createAccountCheck, createAccountGuard } from '@/core/current-account';
+import { AccountChangedError, createAccountWait } from '@/core/current-account';
 import { prepareForSend } from '@/features/media/picking/prepare';
 import {
   MAX_STAGED_FILES,
@@ -51,12 +51,12 @@ export async function handleSendPickedAttachments(
   }
   const replyTo = claimReply(view);
   const threadId = getThreadForNewMessage(view, replyTo?.messageId);
-  const throwIfAccountChanged = createAccountGuard();
+  const waitForAccount = createAccountWait();
   for (let start = 0; start < files.length; start += MAX_STAGED_FILES) {
     const text = start === 0 ? plainMarkup(caption) : '';
     const attachments = await prepareForSend(files.slice(start, start + MAX_STAGED_FILES));
+    if (!(await waitForAccount())) return;
     try {
-      throwIfAccountChanged();
       await sendAndScrollToNewest(view, { text, replyTo, attachments }, threadId);
     } catch (error) {
       return restoreFailedMessage(view, error, text, files.slice(start));
@@ -138,9 +138,9 @@ export const handleSendVideoNote = (
   );
 
 export async function stageVideoNote(view: ChatView, video: RecordedVideo, durationSeconds: number) {
-  const isSameAccount = createAccountCheck();
+  const waitForAccount = createAccountWait();
   const note = await createVideoNoteAttachment(video, durationSeconds);
-  if (isSameAccount()) stageRecording(view, note);
+  if (await waitForAccount()) stageRecording(view, note);
 }
 
 /** Sends a GIF as a link if every app will recognise it, otherwise as an image. */

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
+import { setDecoyMode } from '@/core/current-account';
 import type { StagedAttachment } from '@/features/media/picking/staged-files';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import type { ConversationDetail } from '@/model/types/chats';
@@ -103,16 +104,18 @@ test('files go to the topic in which they were sent, even if another one opens w
   expect(sendMessage.mock.calls.map((call: unknown[]) => call[5])).toMatchObject([{ threadId: 'roof' }]);
 });
 
-test.each([
-  ['a message', (view: ChatView) => sendComposedText(view, 'Да'), {}],
-  ['an edit', (view: ChatView) => sendComposedText(view, 'Да'), { editTarget: { ...edit, staged: [file] } }],
+const SENDS_WITH_FILES: [string, (view: ChatView) => Promise<void>, Partial<ChatViewState>][] = [
+  ['a message', (view) => sendComposedText(view, 'Да'), {}],
+  ['an edit', (view) => sendComposedText(view, 'Да'), { editTarget: { ...edit, staged: [file] } }],
   [
     'a picked photo',
-    (view: ChatView) => handleSendPickedAttachments(view, [{ ...file, kind: 'image', width: null }], 'Да'),
+    (view) => handleSendPickedAttachments(view, [{ ...file, kind: 'image', width: null }], 'Да'),
     {},
   ],
-  ['a video', (view: ChatView) => handleSendVideoNote(view, { uri: 'blob:2', mime: 'video/mp4' }, 3), {}],
-])(
+  ['a video', (view) => handleSendVideoNote(view, { uri: 'blob:2', mime: 'video/mp4' }, 3), {}],
+];
+
+test.each(SENDS_WITH_FILES)(
   '%s is neither sent nor kept as a draft if another user signs in while its files are being prepared',
   async (_, send, state) => {
     const view = Object.assign(openChat({ staged: [file], ...state }), { composer: null });
@@ -125,6 +128,22 @@ test.each([
     expect([sendMessage, addFiles].flatMap((call) => call.mock.calls)).toEqual([]);
     expect(useDraftStore.getState().draftsByConversation).toEqual({});
     expect(view.store.getState()).toBe(stateBefore);
+  },
+);
+
+test.each(SENDS_WITH_FILES)(
+  '%s whose files are being prepared when the decoy PIN is entered is sent once the real chats are back',
+  async (_, send, state) => {
+    const addFiles = vi.fn(async () => ({ ok: true }) as const);
+    useMessageStore.setState({ editWithFiles: addFiles });
+    const countSent = () => [sendMessage, addFiles].flatMap((call) => call.mock.calls).length;
+    const sending = send(openChat({ staged: [file], ...state }));
+    setDecoyMode(true);
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(countSent()).toBe(0);
+    setDecoyMode(false);
+    await sending;
+    expect(countSent()).toBe(1);
   },
 );
 

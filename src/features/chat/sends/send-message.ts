@@ -1,4 +1,4 @@
-import { AccountChangedError, createAccountCheck, rejectIfAccountChanged } from '@/core/current-account';
+import { AccountChangedError, createAccountWait } from '@/core/current-account';
 import { prepareForSend } from '@/features/media/picking/prepare';
 import { addStagedFiles, type StagedAttachment } from '@/features/media/picking/staged-files';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
@@ -27,13 +27,12 @@ export async function sendComposedText(view: ChatView, text: string): Promise<vo
   }
   view.store.setState({ replyTarget: null, staged: [] });
   const threadId = getThreadForNewMessage(view, replyTarget?.messageId);
+  const waitForAccount = createAccountWait();
   try {
-    const message = {
-      text: appendQuoteRange(text, replyTarget?.quote),
-      replyTo: replyTarget,
-      // Without an await, the message appears at the same moment as the composer clears.
-      attachments: staged.length > 0 ? await rejectIfAccountChanged(prepareForSend(staged)) : [],
-    };
+    // Without an await, the message appears at the same moment as the composer clears.
+    const attachments = staged.length > 0 ? await prepareForSend(staged) : [];
+    if (staged.length > 0 && !(await waitForAccount())) return;
+    const message = { text: appendQuoteRange(text, replyTarget?.quote), replyTo: replyTarget, attachments };
     await sendInThread(view, message, threadId);
   } catch (error) {
     if (error instanceof AccountChangedError) return; // the draft would be the next user's
@@ -103,9 +102,9 @@ async function saveEdit(view: ChatView, target: EditTarget, text: string): Promi
   if (isTextUnchanged && target.staged.length === 0) return;
   const { editMessage, editWithFiles } = useMessageStore.getState();
   const edit = [view.context(), target.messageId, text, target.existingAttachments] as const;
-  const isSameAccount = createAccountCheck();
+  const waitForAccount = createAccountWait();
   const files = target.staged.length > 0 ? await prepareForEdit(target.staged) : null;
-  if (!isSameAccount()) return;
+  if (files && !(await waitForAccount())) return;
   const result = files ? await editWithFiles(...edit, files) : await editMessage(...edit);
   if (result.ok) return;
   view.store.setState({ errorLine: result.error });

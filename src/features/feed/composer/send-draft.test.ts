@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { setDecoyMode } from '@/core/current-account';
 import { parsePollMessage } from '@/model/contents/poll';
 import type { FeedItem, FeedSource } from '@/model/types/feed';
 import type { Space } from '@/model/types/spaces';
@@ -110,14 +111,36 @@ test.each([
   ]);
 });
 
-test('a video is not published in the feed of a user who signs in while it is being prepared', async () => {
+test.each([
+  ['another user signs in', 0, () => void signInNewUser()],
+  ['the decoy PIN is entered', 1, () => setDecoyMode(true)],
+])(
+  'a video is not published if %s while it is being prepared; the next post in the real feed gets %d files',
+  async (_, fileCount, change) => {
+    const publishing = publishVideoNote({ uri: 'blob:video', mime: 'video/mp4' }, 3);
+    change();
+    useMessageStore.setState({ sendMessage });
+    response.resolve('mine');
+    await new Promise((resolve) => setTimeout(resolve));
+    expect([draftState().staged, alerts()]).toEqual([[], []]);
+    setDecoyMode(false);
+    await publishing;
+    expect(sendMessage).not.toHaveBeenCalled();
+    expect([draftState().staged.length, alerts()]).toEqual([fileCount, []]);
+  },
+);
+
+test('a video whose post is being stored when the decoy PIN is entered is not attached to the next one', async () => {
+  const { promise, resolve: finishStoring } = Promise.withResolvers<string>();
+  sendMessage.mockReturnValueOnce(promise);
   const publishing = publishVideoNote({ uri: 'blob:video', mime: 'video/mp4' }, 3);
-  signInNewUser();
-  useMessageStore.setState({ sendMessage });
   response.resolve('mine');
+  await vi.waitFor(() => expect(sendMessage).toHaveBeenCalled());
+  setDecoyMode(true);
+  finishStoring('local');
+  setDecoyMode(false);
   await publishing;
-  expect(sendMessage).not.toHaveBeenCalled();
-  expect([draftState().staged, alerts()]).toEqual([[], []]);
+  expect(draftState().staged).toEqual([]);
 });
 
 test('a sent reply opens its chat, keeps the attachments of the next post, and closes only its own sheet', async () => {

@@ -1,4 +1,10 @@
-import { AccountChangedError, ownUserId, rejectIfAccountChanged } from '@/core/current-account';
+import {
+  AccountChangedError,
+  createAccountCheck,
+  createAccountWait,
+  ownUserId,
+  rejectIfAccountChanged,
+} from '@/core/current-account';
 import { prepareForSend } from '@/features/media/picking/prepare';
 import { restageAttachment } from '@/features/media/picking/staged-files';
 import {
@@ -46,20 +52,20 @@ async function publish(text: string, attachments: Promise<OutgoingAttachment[]>,
   const feed = await openMyFeed();
   const files = await rejectIfAccountChanged(attachments);
   const options = { feedAudience, resolvesOnceStored: true };
-  await rejectIfAccountChanged(
-    useMessageStore.getState().sendMessage(feed, text, null, null, files, options),
-  );
+  await useMessageStore.getState().sendMessage(feed, text, null, null, files, options);
 }
 
 /** Sends the poll first, as a separate post. */
 async function sendPost({ key, text, staged, poll }: FeedDraft, audience: FeedAudience) {
   const { removeSent } = useFeedDraftStore.getState();
   if (poll) {
-    await publish(encodePollMessage(poll.poll), prepareForSend(poll.images), audience);
+    await rejectIfAccountChanged(
+      publish(encodePollMessage(poll.poll), prepareForSend(poll.images), audience),
+    );
     removeSent({ key, poll });
   }
   if (text.trim() === '' && staged.length === 0) return;
-  await publish(plainMarkup(text.trim()), prepareForSend(staged), audience);
+  await rejectIfAccountChanged(publish(plainMarkup(text.trim()), prepareForSend(staged), audience));
   removeSent({ key, text, staged });
 }
 
@@ -117,13 +123,14 @@ async function publishRecording(
   audience: FeedAudience,
 ) {
   const sheet = getOpenSheet();
-  const { stage } = useFeedDraftStore.getState();
+  const isSameAccount = createAccountCheck();
+  const waitForAccount = createAccountWait();
   try {
     await publish('', Promise.all([recording]), audience);
-    closeSheet(sheet);
+    if (isSameAccount()) closeSheet(sheet); // otherwise another sheet may have the same nonce
   } catch (error) {
     showError(title, error);
-    stage([restageAttachment(await recording)]);
+    if (await waitForAccount()) useFeedDraftStore.getState().stage([restageAttachment(await recording)]);
   }
 }
 
@@ -138,6 +145,7 @@ export const publishVideoNote = (video: RecordedVideo, durationSeconds: number):
   );
 
 export async function stageVideoNote(video: RecordedVideo, durationSeconds: number): Promise<void> {
-  const { stage } = useFeedDraftStore.getState();
-  stage([restageAttachment(await createVideoNoteAttachment(video, durationSeconds))]);
+  const waitForAccount = createAccountWait();
+  const note = await createVideoNoteAttachment(video, durationSeconds);
+  if (await waitForAccount()) useFeedDraftStore.getState().stage([restageAttachment(note)]);
 }
