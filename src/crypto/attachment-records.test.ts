@@ -27,8 +27,8 @@ test('a file is decrypted record by record, and altered or reordered records are
   const records = [0, 1, 2].map((index) =>
     encryptCipherRecord(
       plain.slice(index * MEDIA_RECORD_PLAIN_BYTES, (index + 1) * MEDIA_RECORD_PLAIN_BYTES),
-      index,
       key,
+      index,
     ),
   );
   expect(bytesToHex(records[0]!.subarray(0, 4))).toBe('00100010');

@@ -39,7 +39,7 @@ export function counterNonce(index: number): Uint8Array {
   return nonce;
 }
 
-export function encryptCipherRecord(plain: Uint8Array, index: number, key: Uint8Array): Uint8Array {
+export function encryptCipherRecord(plain: Uint8Array, key: Uint8Array, index: number): Uint8Array {
   const nonce = counterNonce(index);
   const ciphertext = aeadSeal(key, nonce, plain);
   const length = new Uint8Array(LENGTH_BYTES);

@@ -8,7 +8,7 @@ export async function* encryptRecords(source: SourceFile, keyB64: string) {
   const key = base64ToBytes(keyB64);
   for (let index = 0; index * MEDIA_RECORD_PLAIN_BYTES < source.size(); index++) {
     const plain = await source.read(index * MEDIA_RECORD_PLAIN_BYTES, MEDIA_RECORD_PLAIN_BYTES);
-    yield encryptRecord(plain, index, key);
+    yield encryptRecord(plain, key, index);
   }
 }
 

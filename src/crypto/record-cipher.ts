@@ -5,8 +5,8 @@ import { decryptCipherRecord, encryptCipherRecord } from './attachment-records';
 const RENDER_PAUSE_MS = 24;
 
 /** Encrypts a record. The buffer of `plain` may be unusable afterwards. */
-export async function encryptRecord(plain: Uint8Array, index: number, key: Uint8Array): Promise<Uint8Array> {
-  const record = encryptCipherRecord(plain, index, key);
+export async function encryptRecord(plain: Uint8Array, key: Uint8Array, index: number): Promise<Uint8Array> {
+  const record = encryptCipherRecord(plain, key, index);
   await yieldToRender(RENDER_PAUSE_MS);
   return record;
 }

@@ -11,10 +11,13 @@ async function runTask(task: RecordTask): Promise<Uint8Array> {
   return (await callWorker({ ...task, bytes }, { transfer: [bytes.buffer] })).bytes;
 }
 
-export const encryptRecord = (plain: Uint8Array, index: number, key: Uint8Array): Promise<Uint8Array> =>
+/** Encrypts a record. The buffer of `plain` may be unusable afterwards. */
+export const encryptRecord = (plain: Uint8Array, key: Uint8Array, index: number): Promise<Uint8Array> =>
   runTask({ task: 'seal', bytes: plain, index, key });
 
+/** Decrypts a record. The buffer of `record` may be unusable afterwards. */
 export const decryptRecord = (record: Uint8Array, key: Uint8Array, index: number): Promise<Uint8Array> =>
   runTask({ task: 'open', bytes: record, index, key });
 
+/** Returns the SHA-256 of a piece of a file, whose buffer may be unusable afterwards. */
 export const digestPiece = (bytes: Uint8Array): Promise<Uint8Array> => runTask({ task: 'digest', bytes });

@@ -10,7 +10,7 @@ const page = self as unknown as Worker;
 async function runTask(request: RecordTask): Promise<Uint8Array> {
   if (request.task === 'digest') return sha256(request.bytes);
   const { task, bytes, index, key } = request;
-  return task === 'seal' ? encryptCipherRecord(bytes, index, key) : decryptCipherRecord(bytes, key, index);
+  return task === 'seal' ? encryptCipherRecord(bytes, key, index) : decryptCipherRecord(bytes, key, index);
 }
 
 page.onmessage = ({ data }: MessageEvent<RecordTask & { id: number }>) => {

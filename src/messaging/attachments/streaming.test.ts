@@ -24,7 +24,7 @@ const plain = Uint8Array.from({ length: SIZE }, (_, index) => (index * 31) % 251
 const encrypted = joinBytes(
   ...Array.from({ length: 7 }, (_, index) => {
     const start = index * MEDIA_RECORD_PLAIN_BYTES;
-    return encryptCipherRecord(plain.subarray(start, start + MEDIA_RECORD_PLAIN_BYTES), index, key);
+    return encryptCipherRecord(plain.subarray(start, start + MEDIA_RECORD_PLAIN_BYTES), key, index);
   }),
 );
 const song: MessageAttachment = {
