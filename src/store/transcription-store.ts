@@ -79,7 +79,10 @@ const getStatusQueue = perAccountAndMode(
 
 /** Transcripts of voice messages, as far as they were requested. */
 export const useTranscriptionStore = createAccountStore<TranscriptionState>((set, get) => {
-  /** Polls and the server's own notice can overtake each other: only the first result of a request counts. */
+  /**
+   * Polls and the server's own notice can overtake each other: only the first result of a request counts.
+   * `pending` is the entry that this request has created.
+   */
   const setResult = (attachmentId: string, pending: TranscriptionEntry, entry: TranscriptionEntry | null) =>
     set((state) =>
       entry && state.byAttachmentId[attachmentId] === pending

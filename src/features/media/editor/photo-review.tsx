@@ -47,6 +47,7 @@ function Review({ uri, onRetake, onAttach, onClose }: CapturedPhotoReviewProps) 
     return review.dispose;
   }, [review]);
   useUnsavedGuard(true); // a photo just taken is not saved anywhere yet
+  // Only edits need a confirmation: these buttons return to the camera, where the photo can be taken again.
   const isChanged = image !== null && image.uri !== uri;
   const withConfirmation = (leave: () => void) => (isChanged ? () => askToLeave(leave) : leave);
   const close = withConfirmation(onClose);
