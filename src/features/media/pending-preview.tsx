@@ -6,7 +6,7 @@ import { useTheme } from '@/ui/theme/use-theme';
 import { PendingFile } from './pending/file';
 import { PendingImage } from './pending/image';
 import { PendingMusic } from './pending/music';
-import { CANCEL, type PendingAttachmentPreviewProps, type PreviewProps } from './pending/preview-props';
+import { CANCEL_LABEL, type PendingAttachmentPreviewProps, type PreviewProps } from './pending/preview-props';
 import { useUpload } from './pending/use-upload';
 import { PendingVideo } from './pending/video';
 import { PendingVideoNote } from './pending/video-note';
@@ -50,7 +50,7 @@ function CancelButton({ isInRow, onCancel }: { isInRow?: boolean; onCancel(): vo
       size={16}
       color={colors.bubbleOwnMeta}
       hitSlop={10}
-      label={CANCEL}
+      label={CANCEL_LABEL}
       style={styles.trash}
       onPress={onCancel}
     />
@@ -60,7 +60,7 @@ function CancelButton({ isInRow, onCancel }: { isInRow?: boolean; onCancel(): vo
       size={14}
       color="#FFFFFF"
       hitSlop={6}
-      label={CANCEL}
+      label={CANCEL_LABEL}
       style={styles.discard}
       onPress={onCancel}
     />

@@ -4,7 +4,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from '../circular-progress';
 import { getDocumentHeight } from '../media-sizes';
-import { CANCEL, type PreviewProps } from './preview-props';
+import { CANCEL_LABEL, type PreviewProps } from './preview-props';
 import { rowStyles, useRowTextStyles } from './row-styles';
 import { formatStoppedUpload } from './upload-status';
 
@@ -30,7 +30,7 @@ export function PendingFile({ attachment, upload, last, onCancel }: PreviewProps
             size={52}
             color={colors.bubbleOwnAccent}
             trackColor={colors.bubbleOwnTrack}
-            label={CANCEL}
+            label={CANCEL_LABEL}
             onPress={onCancel}
           />
         )}

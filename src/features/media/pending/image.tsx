@@ -8,7 +8,7 @@ import { CircularProgress } from '../circular-progress';
 import { displayedImageIds, retainSentImage } from '../displayed-images';
 import { getImageHeight, VIDEO_WIDTH } from '../media-sizes';
 import { DimmedOverlay, StoppedUploadOverlay } from './dimmed-overlay';
-import { CANCEL, FILE_UNAVAILABLE, type PreviewProps } from './preview-props';
+import { CANCEL_LABEL, FILE_UNAVAILABLE, type PreviewProps } from './preview-props';
 
 export function PendingImage({ attachment, upload, onCancel, hideProgress, ...size }: PreviewProps) {
   const width = size.tileWidth ?? size.maxWidth ?? VIDEO_WIDTH;
@@ -26,7 +26,7 @@ export function PendingImage({ attachment, upload, onCancel, hideProgress, ...si
         <StoppedUploadOverlay iconSize={20} text={upload.isLost ? FILE_UNAVAILABLE : undefined} />
       ) : hideProgress ? null : (
         <DimmedOverlay text={upload.sizeText}>
-          <CircularProgress progress={upload.progress} size={36} label={CANCEL} onPress={onCancel} />
+          <CircularProgress progress={upload.progress} size={36} label={CANCEL_LABEL} onPress={onCancel} />
         </DimmedOverlay>
       )}
     </View>

@@ -4,7 +4,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from '../circular-progress';
 import { songTitleOf } from '../playback/tracks';
-import { CANCEL, type PreviewProps } from './preview-props';
+import { CANCEL_LABEL, type PreviewProps } from './preview-props';
 import { rowStyles, useRowTextStyles } from './row-styles';
 import { formatAudioUploadStatus } from './upload-status';
 
@@ -25,7 +25,7 @@ export function PendingMusic(props: PreviewProps) {
               <CircularProgress
                 progress={upload.progress}
                 trackColor="rgba(255,255,255,0.35)"
-                label={CANCEL}
+                label={CANCEL_LABEL}
                 onPress={onCancel}
               />
             )}

@@ -1,9 +1,10 @@
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import type { useUpload } from './use-upload';
 
-export const CANCEL = 'Отменить отправку';
+export const CANCEL_LABEL = 'Отменить отправку';
 export const FILE_UNAVAILABLE = 'Файл недоступен';
 
+/** Props of `PendingAttachmentPreview`, which lays the retry button over a stopped upload of any kind. */
 export interface PendingAttachmentPreviewProps {
   attachment: OutgoingAttachment;
   transferId: string | null;
@@ -20,4 +21,5 @@ export interface PendingAttachmentPreviewProps {
   hideProgress?: boolean;
 }
 
+/** Props of the preview for one kind of file, such as `PendingImage`. */
 export type PreviewProps = PendingAttachmentPreviewProps & { upload: ReturnType<typeof useUpload> };

@@ -2,7 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import { StyleSheet, View } from 'react-native';
 import { CircularProgress } from '../circular-progress';
 import { VIDEO_NOTE_SIZE } from '../media-sizes';
-import { CANCEL, type PreviewProps } from './preview-props';
+import { CANCEL_LABEL, type PreviewProps } from './preview-props';
 
 export function PendingVideoNote({ upload, onCancel }: PreviewProps) {
   return (
@@ -10,7 +10,7 @@ export function PendingVideoNote({ upload, onCancel }: PreviewProps) {
       {upload.isStopped ? (
         <Feather name="arrow-up" size={22} color="#FFFFFF" />
       ) : (
-        <CircularProgress progress={upload.progress} size={44} label={CANCEL} onPress={onCancel} />
+        <CircularProgress progress={upload.progress} size={44} label={CANCEL_LABEL} onPress={onCancel} />
       )}
     </View>
   );

@@ -3,7 +3,7 @@ import { MediaBlurPlaceholder } from '@/ui/media-blur-placeholder';
 import { CircularProgress } from '../circular-progress';
 import { getVideoHeight, VIDEO_WIDTH } from '../media-sizes';
 import { DimmedOverlay, StoppedUploadOverlay } from './dimmed-overlay';
-import { CANCEL, FILE_UNAVAILABLE, type PreviewProps } from './preview-props';
+import { CANCEL_LABEL, FILE_UNAVAILABLE, type PreviewProps } from './preview-props';
 
 export function PendingVideo({ attachment, upload, onCancel, maxWidth = VIDEO_WIDTH }: PreviewProps) {
   const box = { width: maxWidth, height: getVideoHeight(maxWidth, attachment) };
@@ -18,7 +18,7 @@ export function PendingVideo({ attachment, upload, onCancel, maxWidth = VIDEO_WI
         />
       ) : (
         <DimmedOverlay text={`${upload.isCompressing ? 'Сжатие' : 'Загрузка'} ${percent}%`}>
-          <CircularProgress progress={upload.progress} size={44} label={CANCEL} onPress={onCancel} />
+          <CircularProgress progress={upload.progress} size={44} label={CANCEL_LABEL} onPress={onCancel} />
         </DimmedOverlay>
       )}
     </View>

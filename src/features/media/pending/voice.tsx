@@ -4,7 +4,7 @@ import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { Waveform } from '../audio/waveform';
 import { CircularProgress } from '../circular-progress';
-import { CANCEL, type PreviewProps } from './preview-props';
+import { CANCEL_LABEL, type PreviewProps } from './preview-props';
 import { rowStyles, useRowTextStyles } from './row-styles';
 import { formatAudioUploadStatus } from './upload-status';
 
@@ -23,7 +23,7 @@ export function PendingVoice(props: PreviewProps) {
             progress={upload.progress}
             color={colors.bubbleOwnAccent}
             trackColor={colors.bubbleOwnTrack}
-            label={CANCEL}
+            label={CANCEL_LABEL}
             onPress={onCancel}
           />
         )}
