@@ -95,13 +95,17 @@ test('a sent file whose copy is cut short does not count as downloaded', async (
   expect(findStoredFile(finalAttachmentPath({ attachmentId: 'sent', name: photo.name }))).toBeNull();
 });
 
-test('a file that no longer exists when it is sent shows an error', async () => {
-  const file = { name: 'план.txt', mime: 'text/plain', kind: 'file' } as const;
-  const attachment = { ...file, localUri: 'file:///gone.txt', width: null, height: null };
+test.each([
+  { name: 'план.txt', mime: 'text/plain', kind: 'file' },
+  { name: 'кружок.mp4', mime: 'video/mp4', kind: 'video_note' },
+] as const)('a $kind that no longer exists when it is sent shows an error', async (file) => {
+  const attachment = { ...file, localUri: `file:///${file.name}`, width: null, height: null };
   const store = useAttachmentTransferStore.getState();
-  store.startUpload({ ...attachment, transferId: 'gone', conversationId: 'chat' });
-  await waitForTransfer('gone');
-  await render(<PendingAttachmentPreview attachment={attachment} transferId="gone" onRetry={() => {}} />);
+  store.startUpload({ ...attachment, transferId: file.kind, conversationId: 'chat' });
+  await waitForTransfer(file.kind);
+  await render(
+    <PendingAttachmentPreview attachment={attachment} transferId={file.kind} onRetry={() => {}} />,
+  );
   expect(screen.getByText(/Файл недоступен/)).toBeTruthy();
   expect(screen.queryByRole('button')).toBeNull();
   await cleanup();

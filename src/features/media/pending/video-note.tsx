@@ -1,14 +1,14 @@
-import Feather from '@expo/vector-icons/Feather';
 import { StyleSheet, View } from 'react-native';
 import { CircularProgress } from '../circular-progress';
 import { VIDEO_NOTE_SIZE } from '../media-sizes';
-import { CANCEL_LABEL, type PreviewProps } from './preview-props';
+import { StoppedUploadOverlay } from './dimmed-overlay';
+import { CANCEL_LABEL, FILE_UNAVAILABLE, type PreviewProps } from './preview-props';
 
 export function PendingVideoNote({ upload, onCancel }: PreviewProps) {
   return (
     <View style={styles.note}>
       {upload.isStopped ? (
-        <Feather name="arrow-up" size={22} color="#FFFFFF" />
+        <StoppedUploadOverlay iconSize={22} text={upload.isLost ? FILE_UNAVAILABLE : undefined} />
       ) : (
         <CircularProgress progress={upload.progress} size={44} label={CANCEL_LABEL} onPress={onCancel} />
       )}
@@ -23,6 +23,7 @@ const styles = StyleSheet.create({
     marginBottom: 4,
     alignItems: 'center',
     justifyContent: 'center',
+    overflow: 'hidden',
     borderRadius: VIDEO_NOTE_SIZE / 2,
     backgroundColor: '#000000',
   },
