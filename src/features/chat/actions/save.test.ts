@@ -14,7 +14,7 @@ vi.mock('@/messaging/attachments/cache', async (load) => ({
   getFinalAttachmentPathIfCached: async ({ attachmentId }: MessageAttachment) =>
     onDevice.has(attachmentId) ? `file:///${attachmentId}` : null,
 }));
-const copyImageToClipboard = vi.hoisted(() => vi.fn(async (_uri: string) => true));
+const copyImageToClipboard = vi.hoisted(() => vi.fn(async (_uri: Promise<string | null>) => true));
 vi.mock('@/features/media/gallery/save-file', () => ({ copyImageToClipboard }));
 
 const transfer = (status: AttachmentTransfer['status']) => ({ status }) as AttachmentTransfer;
@@ -57,7 +57,7 @@ test.each([
 ])('in an album whose menu was opened on the %s image, the %s one is copied', async (imageId, copied) => {
   const view = { store: createStore(() => ({ menu: { imageId } })) } as unknown as ChatView;
   const attachments = ['first', 'second'].map((attachmentId) => ({ attachmentId, kind: 'image' }));
-  for (const { attachmentId } of attachments) onDevice.add(attachmentId);
-  await copyMessageImage(view, { attachments } as unknown as MessageRow);
-  expect(copyImageToClipboard).toHaveBeenLastCalledWith(`file:///${copied}`);
+  void copyMessageImage(view, { attachments } as unknown as MessageRow);
+  // Already called, because browsers only allow it right after the click.
+  expect(await copyImageToClipboard.mock.lastCall?.[0]).toBe(`file:///${copied}`);
 });

@@ -37,7 +37,6 @@ export async function copyMessageImage(view: ChatView, { attachments }: MessageR
   closeMessageMenu(view);
   const images = attachments.filter(isImageAttachment);
   const image = images.find(({ attachmentId }) => attachmentId === menu?.imageId) ?? images[0];
-  const uri = image && (await fetchAttachmentFile(image));
-  const isCopied = uri ? await copyImageToClipboard(uri) : false;
+  const isCopied = image ? await copyImageToClipboard(fetchAttachmentFile(image)) : false;
   toast(isCopied ? 'Картинка скопирована' : 'Не удалось скопировать картинку');
 }

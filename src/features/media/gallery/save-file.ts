@@ -1,3 +1,4 @@
+import type { ImageToCopy } from '@/platform/clipboard-images';
 import { addToGallery, ensureGalleryPermission, isGalleryAvailable } from '@/platform/gallery';
 import { createDevLogger } from '@/tools/dev-logger';
 import { saveToKestrupFolder } from './downloads-folder';
@@ -54,4 +55,4 @@ export async function saveFileToDeviceStorage(uri: string, file: NamedFile): Pro
 /** On phones, only text can be copied. */
 export const isCopyImageAvailable = (): boolean => false;
 
-export const copyImageToClipboard = async (_uri: string): Promise<boolean> => false;
+export const copyImageToClipboard = async (_image: ImageToCopy): Promise<boolean> => false;

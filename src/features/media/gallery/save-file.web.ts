@@ -1,4 +1,4 @@
-import { canCopyImages, copyImage } from '@/platform/clipboard-images';
+import { canCopyImages, copyImage, type ImageToCopy } from '@/platform/clipboard-images';
 import { openDocument } from '@/platform/open-document';
 import { createDevLogger } from '@/tools/dev-logger';
 
@@ -22,9 +22,9 @@ export const saveFileToDeviceGallery = saveFileToDeviceStorage;
 
 export const isCopyImageAvailable = canCopyImages;
 
-export async function copyImageToClipboard(uri: string): Promise<boolean> {
+export async function copyImageToClipboard(image: ImageToCopy): Promise<boolean> {
   try {
-    await copyImage(uri);
+    await copyImage(image);
     return true;
   } catch (error) {
     log('copying failed', { error: String(error) });
