@@ -3,7 +3,7 @@ import { cleanup, render, screen, waitFor } from '@testing-library/react-native/
 import { requireNativeModule } from 'expo';
 import { File, Paths } from 'expo-file-system';
 import { PendingAttachmentPreview } from '@/features/media/pending-preview';
-import { finalAttachmentPath } from '@/messaging/attachments/cache';
+import { finalAttachmentPath, getFinalAttachmentPathIfCached } from '@/messaging/attachments/cache';
 import {
   deleteStoredFile,
   downloadStoredFile,
@@ -78,21 +78,30 @@ test.each([false, true])(
   },
 );
 
-test('a sent file whose copy is cut short does not count as downloaded', async () => {
-  const picked = new File(Paths.cache, 'озеро.jpg');
+test.each([
+  ['is found as soon as its copy is complete', 'whole.jpg'],
+  ['does not count as downloaded if its copy is cut short', 'cut-short.jpg'],
+])('a sent file %s', async (_, name) => {
+  const picked = new File(Paths.cache, name);
   picked.create();
   picked.write(bytesOf(1, 2, 3, 4));
   mockUpload.mockResolvedValue();
+  const rest = Promise.withResolvers<Uint8Array>();
   const copy = jest.spyOn(File.prototype, 'copy').mockImplementationOnce(async (target) => {
     (target as File).write(bytesOf(1, 2));
-    throw new Error('write failed: ENOSPC');
+    (target as File).write(await rest.promise);
   });
-  const photo = { name: picked.name, mime: 'image/jpeg', kind: 'image', conversationId: 'chat' } as const;
+  const photo = { name, mime: 'image/jpeg', kind: 'image', conversationId: 'chat' } as const;
   const { startUpload } = useAttachmentTransferStore.getState();
-  startUpload({ ...photo, transferId: 'cut-short', localUri: picked.uri });
+  startUpload({ ...photo, transferId: name, localUri: picked.uri });
   await waitFor(() => expect(copy).toHaveBeenCalled());
-  await waitFor(() => expect(listStoredFiles('uploads')).toEqual([]));
-  expect(findStoredFile(finalAttachmentPath({ attachmentId: 'sent', name: photo.name }))).toBeNull();
+  const sent = { attachmentId: 'sent', name, keyB64: '', size: 48, plainSize: 4 };
+  const lookup = getFinalAttachmentPathIfCached(sent);
+  expect(listStoredFiles('uploads')).toEqual([]); // nothing would delete them if the app ended now
+  if (name === 'whole.jpg') rest.resolve(bytesOf(1, 2, 3, 4));
+  else rest.reject(new Error('write failed: ENOSPC'));
+  expect(Boolean(await lookup)).toBe(name === 'whole.jpg');
+  expect(findStoredFile('attachments/sent.opening')).toBeNull();
 });
 
 test.each([

@@ -62,6 +62,8 @@ export function finalAttachmentPath({
   return `${DOWNLOAD_FOLDER}/${truncateFileName(`${attachmentId}-${safeName}`)}`;
 }
 
+/** Returns the path of a decrypted file that is still being written. */
+export const unfinishedFile = (attachmentId: string) => attachmentPath(attachmentId, '.opening');
 export const streamDownloadFile = (attachmentId: string) => attachmentPath(attachmentId, '.stream.enc');
 export const chunkFolder = (attachmentId: string) => attachmentPath(attachmentId, '.parts');
 export const chunkFile = (attachmentId: string, index: number) => `${chunkFolder(attachmentId)}/${index}`;
@@ -71,11 +73,14 @@ export const uploadSourceFile = (transferId: string) => `${UPLOAD_FOLDER}/${tran
 
 // Files on the device
 
+/** Runs one task per path at a time, so that lookups wait for a sent file that is being stored. */
+export const storedFileQueue = createKeyedQueue();
+
 /** Returns a URI for images and players, or null. */
 export async function getFinalAttachmentPathIfCached(attachment: CachedAttachment): Promise<string | null> {
   if (!isAttachmentId(attachment.attachmentId)) return null;
   const path = finalAttachmentPath(attachment);
-  const uri = await getStoredFileUri(path);
+  const uri = await storedFileQueue(path, () => getStoredFileUri(path));
   if (uri) recordAttachmentOpened(path);
   return uri;
 }
@@ -175,7 +180,7 @@ function decryptCipherFile(attachment: CachedAttachment, openEncrypted: () => Pr
     if (!plainSize && size !== 0) {
       throw new Error('Cannot finalize download: attachment has no known plaintext size');
     }
-    const temporaryPath = attachmentPath(attachmentId, '.opening');
+    const temporaryPath = unfinishedFile(attachmentId);
     await deleteStoredFile(temporaryPath);
     const [encryptedFile, decryptedFile] = await Promise.all([
       openEncrypted(),

@@ -15,6 +15,8 @@ import {
   finalAttachmentPath,
   getUploadCacheSize,
   plainFileSize,
+  storedFileQueue,
+  unfinishedFile,
   uploadSourceFile,
 } from '@/messaging/attachments/cache';
 import {
@@ -218,15 +220,20 @@ async function finishUpload(
   const sourceCopy = uploadSourceFile(run.id);
   const isOwnCopy = uri === getPersistentFileUri(sourceCopy); // otherwise it stays where others may need it
   const storeFile = async () => {
-    if (!isOwnCopy) await importFile(uri, sourceCopy);
-    await moveStoredFile(sourceCopy, finalPath); // only once complete: an existing file counts as downloaded
+    if (isOwnCopy) return moveStoredFile(sourceCopy, finalPath);
+    await deleteUploadFiles(run.id); // nothing would delete them if the app ended while the file is copied
+    const copy = unfinishedFile(attachmentId);
+    await importFile(uri, copy).catch(async (error) => {
+      await deleteStoredFile(copy);
+      throw error;
+    });
+    await moveStoredFile(copy, finalPath); // only once complete: an existing file counts as downloaded
   };
-  const isStored = await storeFile().then(
+  const isStored = await storedFileQueue(finalPath, storeFile).then(
     () => true,
     () => false, // downloaded when needed
   );
   if (isOwnCopy) await deleteUploadCache(run.id);
-  else await deleteUploadFiles(run.id);
   return isOwnCopy && isStored ? getPersistentFileUri(finalPath) : uri;
 }
 
