@@ -15,6 +15,7 @@ vi.mock('@/session/api-client', async (original) => ({
       requestedPaths.push(path);
       const response = Object.entries(responses).find(([part]) => path.includes(part))?.[1];
       if (!response) throw new ApiError(404);
+      if (response instanceof Error) throw response;
       return response;
     },
   },
@@ -40,6 +41,11 @@ test('a channel whose title cannot be decrypted is shown by its username, and lo
   expect(await findLinkedProfile('news')).toMatchObject(found);
   expect(await findLinkedProfile('news')).toMatchObject(found);
   expect(requestedPaths).toHaveLength(2);
+});
+
+test('if the request for a person is lost, the lookup fails instead of finding nobody', async () => {
+  responses = { 'public-profile': new TypeError('Network request failed') };
+  await expect(findLinkedProfile('igor')).rejects.toThrow('Network request failed');
 });
 
 test('a failed lookup is not remembered, and the next account starts without known profiles', async () => {

@@ -4,7 +4,7 @@ import { perAccountAndMode } from '@/core/account-store';
 import { decryptGroupDescription, decryptGroupTitle } from '@/crypto/metadata';
 import type { ConversationCard } from '@/model/types/chats';
 import type { PublicProfile } from '@/model/types/people';
-import { fallbackIfRefused } from '@/session/api-client';
+import { fallbackIfRefused, isRetriableRequestFailure } from '@/session/api-client';
 
 /** What a username refers to: a person, a bot or a channel. */
 export type LinkedProfile =
@@ -25,7 +25,11 @@ export async function findLinkedProfile(name: string): Promise<LinkedProfile | n
   if (cached && 'channel' in cached) return cached;
   const linkedProfile = await getPublicProfileByUsername(name).then(
     (profile) => ({ profile }),
-    () => cached ?? fallbackIfRefused(findChannel(name), null),
+    async (error) => {
+      const found = cached ?? (await fallbackIfRefused(findChannel(name), null));
+      if (!found && isRetriableRequestFailure(error)) throw error; // a person may still have the name
+      return found;
+    },
   );
   if (linkedProfile) cache.set(name, linkedProfile);
   return linkedProfile;
