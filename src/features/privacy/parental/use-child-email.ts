@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Keyboard } from 'react-native';
 import { authService } from '@/api/auth-service';
 import { getParentalErrorMessage, linkExistingChild, requestLinkCode } from '@/api/parental-api';
+import { rejectIfAccountChanged } from '@/core/current-account';
 import { getAuthErrorMessage, getEmailCooldownSeconds } from '@/features/auth/account-errors';
 import { useCountdown } from '@/features/auth/use-countdown';
 import { useCodeAddress, usePersistedState } from '@/features/auth/use-persisted-state';
@@ -51,7 +52,7 @@ export function useChildEmail(request: RequestRunner, onLinked: ((child: Parenta
         const alreadyLinkedChild = await recoverOwnChild(requestLinkCode(address), address);
         if (alreadyLinkedChild) return onLinked(alreadyLinkedChild);
       } else {
-        await authService.requestEmailVerification({ email: address });
+        await rejectIfAccountChanged(authService.requestEmailVerification({ email: address }));
       }
       setCodeAddress(address);
       startCountdown(RESEND_AFTER_SECONDS);
