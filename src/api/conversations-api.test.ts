@@ -89,11 +89,16 @@ test.each([
   },
 );
 
-test('a group whose creation response was lost is removed after reconnecting', async () => {
+test('a group whose creation response was lost is removed after reconnecting, but no later one', async () => {
   const previousCount = (await api.getConversations()).length;
-  const originalFetch = fetch;
+  // The device sleeps during the first attempt, and repeats it afterwards.
+  const sendCreation = vi.fn(fetch).mockImplementationOnce(async () => {
+    vi.setSystemTime(Date.now() + 5 * 60_000);
+    server.core.clock.advance(5 * 60_000);
+    throw new TypeError('Network request failed');
+  });
   vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
-    if (String(request[0]).includes('/conversations/group')) await originalFetch(...request);
+    if (String(request[0]).includes('/conversations/group')) await sendCreation(...request);
     throw new TypeError('Network request failed');
   });
   for (let attempt = 0; attempt < 2; attempt++) {
@@ -101,8 +106,15 @@ test('a group whose creation response was lost is removed after reconnecting', a
   }
   vi.unstubAllGlobals();
   expect(await api.getConversations()).toHaveLength(previousCount + 1);
+  server.core.clock.advance(5 * 60_000);
+  // Another device is creating a group, and has not set its title yet.
+  const { apiClient, AUTH } = await import('@/session/api-client');
+  await apiClient.post('/conversations/group', { memberIds: [] }, AUTH);
   events.emitChannelEvent('connected', undefined);
-  await vi.waitFor(async () => expect(await api.getConversations()).toHaveLength(previousCount));
+  await vi.waitFor(async () => expect(await api.getConversations()).toHaveLength(previousCount + 1));
+  await api.createGroupConversation({ title: 'Поход', memberIds: [] }); // waits for the end of the cleanup
+  expect(await api.getConversations()).toHaveLength(previousCount + 2);
+  vi.useRealTimers();
 });
 
 test('a group whose title was saved is kept, even if that response was lost', async () => {

@@ -1,4 +1,5 @@
 /** Conversation endpoints of the server. Errors from the API client are passed on unchanged. */
+import { serverNow } from '@/core/clock';
 import { throwInDecoyMode } from '@/core/current-account';
 import { requireEncryption } from '@/crypto/e2e-state';
 import {
@@ -194,13 +195,12 @@ async function createTitledGroup(input: NewGroup): Promise<ConversationDetail> {
   };
   throwInDecoyMode();
   const knownIds = await listLocalConversationIds();
-  const sentAt = Date.now();
   // Earlier attempts have been removed, so this is a separate request, not a retry.
   const response = await apiClient
     .post<ConversationResponse>('/conversations/group', body, { ...AUTH, idempotencyKey: randomUuid() })
     .catch((error) => {
       if (isTransientNetworkError(error))
-        untitledGroups.addLostRequest({ isChannel: isChannel === true, knownIds, sentAt });
+        untitledGroups.addLostRequest({ isChannel: isChannel === true, knownIds, failedAt: serverNow() });
       throw error;
     });
   const { id } = parseChatResponse(response);

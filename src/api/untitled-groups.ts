@@ -4,12 +4,12 @@
  * the next attempt.
  */
 import { perAccount } from '@/core/account-store';
+import { serverNow } from '@/core/clock';
 import { createSignInGuard, ownUserId } from '@/core/current-account';
 import type { ConversationDetail } from '@/model/types/chats';
 import { isRetriableRequestFailure } from '@/session/api-client';
 import { onBackOnline } from '@/session/server-events';
 import { createDevLogger } from '@/tools/dev-logger';
-import { isOver } from '@/tools/is-over';
 import { createKeyedQueue } from '@/tools/keyed-queue';
 
 const log = createDevLogger('untitled-groups');
@@ -19,7 +19,8 @@ export interface LostGroupRequest {
   isChannel: boolean;
   /** The chats that existed before the request. */
   knownIds: ReadonlySet<string>;
-  sentAt: number;
+  /** Server time. */
+  failedAt: number;
 }
 
 interface GroupRequests {
@@ -28,7 +29,7 @@ interface GroupRequests {
   remove(id: string): Promise<void>;
 }
 
-/** The server may still be processing a request that failed here long ago. */
+/** How long the server may still be processing a request after it has failed here. */
 const MAX_PROCESSING_MS = 60_000;
 
 const accountGroups = perAccount(() => ({
@@ -53,11 +54,16 @@ export function createUntitledGroupCleaner({ list, get, remove }: GroupRequests)
       checkSignIn();
       const unresolvedRequests: LostGroupRequest[] = [];
       for (const request of groups.lostRequests) {
+        const latestCreation = request.failedAt + MAX_PROCESSING_MS;
         const created = untitled.filter(
-          (group) => !request.knownIds.has(group.id) && Boolean(group.isChannel) === request.isChannel,
+          (group) =>
+            !request.knownIds.has(group.id) &&
+            Boolean(group.isChannel) === request.isChannel &&
+            // Another device may be about to set the title of a later group.
+            !(Date.parse(group.createdAt ?? '') > latestCreation),
         );
         for (const { id } of created) groups.untitledIds.set(id, null);
-        const canStillAppear = !isOver(request.sentAt, MAX_PROCESSING_MS);
+        const canStillAppear = serverNow() < latestCreation;
         if (created.length === 0 && canStillAppear) unresolvedRequests.push(request);
       }
       groups.lostRequests = unresolvedRequests;
