@@ -15,8 +15,8 @@ export type AuthErrorContext =
 interface ServerError {
   status: number;
   errorCode: string | null;
-  /** Server message in lower case; the rules match substrings of it. */
-  text: string;
+  /** In lower case. */
+  serverMessage: string;
   retryAfterSeconds: number | null;
 }
 
@@ -26,16 +26,15 @@ function parseServerError(error: ApiError): ServerError {
   return {
     status: error.status,
     errorCode: typeof body.errorCode === 'string' ? body.errorCode : null,
-    text: typeof message === 'string' ? message.toLowerCase() : '',
+    serverMessage: typeof message === 'string' ? message.toLowerCase() : '',
     retryAfterSeconds: typeof body.retryAfterSeconds === 'number' ? body.retryAfterSeconds : null,
   };
 }
 
-/**
- * Matches a status, a substring of the message or an error code. The first matching rule provides the text.
- */
+/** Matches an error that meets all conditions set. The first matching rule provides the text for the user. */
 type Rule = {
   status?: number;
+  /** Part of the server's message, in lower case. */
   contains?: string;
   errorCode?: string;
   text: string;
@@ -115,7 +114,7 @@ function findRule(error: unknown, context: AuthErrorContext): Rule | undefined {
   return RULES[context].find(
     ({ status, contains, errorCode }) =>
       (status === undefined || status === serverError.status) &&
-      (contains === undefined || serverError.text.includes(contains)) &&
+      (contains === undefined || serverError.serverMessage.includes(contains)) &&
       (errorCode === undefined || errorCode === serverError.errorCode),
   );
 }
@@ -136,7 +135,7 @@ export interface PhoneErrorInfo {
 
 export function getPhoneErrorInfo(error: unknown, context: 'call' | 'verify'): PhoneErrorInfo {
   if (!(error instanceof ApiError)) return { message: NO_CONNECTION };
-  const { status, errorCode, text, retryAfterSeconds } = parseServerError(error);
+  const { status, errorCode, serverMessage, retryAfterSeconds } = parseServerError(error);
   switch (errorCode) {
     case 'PHONE_CALL_COOLDOWN':
       return {
@@ -163,11 +162,11 @@ export function getPhoneErrorInfo(error: unknown, context: 'call' | 'verify'): P
       return { message: 'Не удалось совершить звонок — попробуйте позже' };
   }
   if (status === 400 || status === 409) {
-    if (text.includes('invalid_phone')) return { message: 'Проверьте номер телефона' };
-    if (context === 'verify' && text.includes('expired')) {
+    if (serverMessage.includes('invalid_phone')) return { message: 'Проверьте номер телефона' };
+    if (context === 'verify' && serverMessage.includes('expired')) {
       return { message: 'Время на звонок вышло — начните подтверждение ещё раз' };
     }
-    if (context === 'verify' && text.includes('no verification call')) {
+    if (context === 'verify' && serverMessage.includes('no verification call')) {
       return { message: 'Сначала нажмите «Подтвердить»' };
     }
   }
