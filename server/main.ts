@@ -75,7 +75,7 @@ function printWelcome(server: LocalServer) {
   for (const { email, password, displayName } of accounts.slice(0, 8)) {
     print(`  ${email.padEnd(width)}  ${password ?? '(changed)'}  ${displayName}`);
   }
-  print(`\nE-mailed codes, expected phone calls and test switches: ${server.controlUrl}`);
+  print(`\nEmailed codes, expected phone calls and test switches: ${server.controlUrl}`);
   print('Press Ctrl+C to stop. Your data is kept.\n');
 }
 

@@ -159,17 +159,21 @@ function storePassword(core: Core, userId: string, { loginSalt, loginHash }: Pas
   core.db.run('UPDATE accounts SET loginSalt = ?, loginHash = ? WHERE id = ?', loginSalt, loginHash, userId);
 }
 
+/** A password takes precedence over a login key: clients only send both to give an account its first key. */
 async function isPasswordCorrect(
   account: Account | undefined,
   body: Fields,
   loginKeyField: string,
   passwordField: string,
 ) {
-  const hasLoginKey = body[loginKeyField] !== undefined && body[passwordField] === undefined;
-  const loginKey = hasLoginKey
-    ? text(body, loginKeyField, { max: 100 })
-    : // Takes the same time for an unknown account as for a known one.
-      await deriveLoginKey(text(body, passwordField, PASSWORD_RULE), account?.loginSalt ?? generateSalt());
+  let loginKey: string;
+  if (body[loginKeyField] !== undefined && body[passwordField] === undefined) {
+    loginKey = text(body, loginKeyField, { max: 100 });
+  } else {
+    const password = text(body, passwordField, PASSWORD_RULE);
+    // Takes the same time for an unknown account as for a known one.
+    loginKey = await deriveLoginKey(password, account?.loginSalt ?? generateSalt());
+  }
   return !!account?.loginHash && isSameSecret(hashLoginKey(loginKey), account.loginHash);
 }
 

@@ -105,7 +105,7 @@ const unconfirmedChanges = perAccount(
   () => new Map<string, { previousPassword: string; loginKey: string }>(),
 );
 
-/** Password resets without a response, by salt. Entering the same password again reuses its first keys. */
+/** Password resets without a response, by email address and new password. A retry reuses the first keys. */
 const unconfirmedResets = perAccount(() => new Map<string, Awaited<ReturnType<typeof deriveNewKeys>>>());
 
 /** For requests without a session. They are safe to repeat. */
