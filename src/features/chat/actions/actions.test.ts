@@ -13,7 +13,7 @@ import { copySelection } from './copy';
 import { confirmDeleteSelection } from './delete';
 import { closeDiscussion } from './discussion';
 import { cancelMessage, editUnsentMessage, removeUnsentFiles } from './pending';
-import { togglePin } from './pin';
+import { togglePin, unpin, unpinAll } from './pin';
 import { handleStopPoll } from './poll';
 import { beginReply } from './reply-edit';
 
@@ -243,6 +243,19 @@ test.each([
   const state = view.store.getState();
   expect(state.errorLine).toBe(errorLine);
   expect(state.detail?.pinnedMessages?.map(({ messageId }) => messageId)).toEqual(pins);
+});
+
+test.each([
+  ['one message', (view: ChatView) => unpin(view, 'm1')],
+  ['all messages', unpinAll],
+])('the error about unpinning %s disappears when a retry succeeds', async (_, tryToUnpin) => {
+  const view = openChat();
+  vi.stubGlobal('fetch', async () => Response.json({}, { status: 403 }));
+  await tryToUnpin(view);
+  expect(view.store.getState().errorLine).toMatch('Не удалось открепить');
+  vi.stubGlobal('fetch', async () => Response.json({}));
+  await tryToUnpin(view);
+  expect(view.store.getState().errorLine).toBeNull();
 });
 
 test('closing the comments of a channel post explains how to prevent new ones', () => {

@@ -34,6 +34,7 @@ async function pin(view: ChatView, messageId: string) {
 }
 
 export async function unpin(view: ChatView, messageId: string): Promise<void> {
+  view.store.setState({ errorLine: null });
   try {
     await sendUnlessDecoy(() => unpinMessage(view.chatId, messageId));
     setPins(view, (pins) => withoutPin(pins, messageId));
@@ -44,6 +45,7 @@ export async function unpin(view: ChatView, messageId: string): Promise<void> {
 
 /** Returns false if the server refused or could not be reached. */
 export async function unpinAll(view: ChatView): Promise<boolean> {
+  view.store.setState({ errorLine: null });
   try {
     await sendUnlessDecoy(() => unpinAllMessages(view.chatId));
     setPins(view, () => []);
