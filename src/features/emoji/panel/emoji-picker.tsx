@@ -94,7 +94,7 @@ function TabbedPanel(props: EmojiPickerProps & Required<Pick<EmojiPickerProps, '
     onSearchFocusChange: expandOnFocus,
   };
   const selectTab = (newTab: EmojiPanelTab) => {
-    scroll.resetOffset();
+    scroll.reset();
     setBarHidden(false);
     if (expanded) setExpanded(false);
     setTab(newTab);

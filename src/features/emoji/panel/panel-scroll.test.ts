@@ -46,6 +46,16 @@ test('a list that scrolls on its own changes nothing, unless it was just flung',
   expect(scroll.handleScroll(100, true)).toBeNull();
 });
 
+test('a list that closes during a drag or right after one does not affect the next one', () => {
+  drag([40]);
+  scroll.endDrag();
+  drag([80]);
+  scroll.reset();
+  expect(scroll.handleScroll(40, true)).toBeNull();
+  scroll.startDrag();
+  expect(scroll.endDrag()).toBe(false);
+});
+
 test('scrolling is ignored while the panel resizes, and continues from the new offset', () => {
   scroll.ignoreResize();
   expect(drag([100])).toEqual([null]);

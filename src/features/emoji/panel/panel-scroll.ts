@@ -16,9 +16,12 @@ export class PanelScroll {
   private ignoreUntil = 0;
   private shouldExpand = false;
 
-  /** Called for another list, which starts at its top. */
-  resetOffset() {
+  /** Called for another list, which starts at its top. The previous one may have closed while it was moving. */
+  reset() {
     this.lastOffset = 0;
+    this.isDragged = false;
+    this.flingUntil = 0;
+    this.shouldExpand = false;
   }
 
   /** Called when the panel changes its size, which moves the list as well. */
