@@ -170,10 +170,10 @@ export function TimelineList({
   };
 
   const userScroll = useUserScroll({
-    onTouch: () => {
+    onInput: () => {
       const isScrollingSmoothly = programmaticScroll.isScrollingSmoothly();
       programmaticScroll.release();
-      // A touch stops new messages that are still sliding up, unless the whole list is in view.
+      // Any input stops new messages that are still sliding up, unless the whole list is in view.
       const remainingSlide = scroller.current!.scrollTop > 0 ? stopSliding(layer.current!) : 0;
       if (remainingSlide === 0) {
         if (isScrollingSmoothly) list.cancelScroll();

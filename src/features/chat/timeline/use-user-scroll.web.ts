@@ -4,13 +4,15 @@ import { afterNextFrame } from '@/ui/after-next-frame';
 import { useStableCallback } from '@/ui/use-stable-callback';
 
 /**
- * This long after its last scroll event the list is at rest, unless the next frame brings another event: a
- * busy device renders few frames. `scrollend` is no alternative: it also fires after scrolling by script.
+ * The list is at rest once this time and another frame have passed without a scroll event. The time alone is
+ * not enough, because a busy device renders few frames. `scrollend` is no alternative: it also fires after
+ * scrolling by script.
  */
 const REST_MS = 150;
 
 interface UserScrollEvents {
-  onTouch(): void;
+  /** Called for each touch, click, wheel step and key press. */
+  onInput(): void;
   /** Called for each step by which the user scrolls the list. */
   onScroll(): void;
   /** Called when the user has let go and the list has come to rest. */
@@ -18,7 +20,7 @@ interface UserScrollEvents {
 }
 
 /** Tracks whether the user moves the list by touch, wheel or keyboard, including its momentum. */
-export function useUserScroll({ onTouch, onScroll, onEnd }: UserScrollEvents) {
+export function useUserScroll({ onInput, onScroll, onEnd }: UserScrollEvents) {
   const isScrolling = useRef(false);
   const isTouching = useRef(false);
   const cancelRest = useRef(() => {});
@@ -43,8 +45,8 @@ export function useUserScroll({ onTouch, onScroll, onEnd }: UserScrollEvents) {
   };
   // A page in the background has no frames to wait for.
   useEffect(() => onAppStateChange(() => isScrolling.current && finish()), [finish]);
-  const handleTouch = () => {
-    onTouch();
+  const handleInput = () => {
+    onInput();
     markScrolling();
   };
   const updateTouches = useStableCallback(({ touches }: { touches: { length: number } }) => {
@@ -56,15 +58,15 @@ export function useUserScroll({ onTouch, onScroll, onEnd }: UserScrollEvents) {
     /** Something else is moving the list now. */
     reset,
     events: {
-      onPointerDown: handleTouch,
+      onPointerDown: handleInput,
       onTouchStart: (event: TouchEvent) => {
         updateTouches(event);
         // Touch events keep going to the touched element, even after it has left the list: listen there.
         const touched = event.target as HTMLElement;
         for (const end of ['touchend', 'touchcancel'] as const) touched.addEventListener(end, updateTouches);
       },
-      onWheel: handleTouch,
-      onKeyDown: handleTouch,
+      onWheel: handleInput,
+      onKeyDown: handleInput,
       onScroll: () => {
         if (!isScrolling.current) return;
         markScrolling();
