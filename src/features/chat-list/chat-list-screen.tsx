@@ -113,7 +113,7 @@ function ChatListColumn() {
               onLongPressRow={(chat, pageY) =>
                 isBotOfAnotherSpace(chat) ? setBotChat(chat) : rowMenu.open(chat, pageY)
               }
-              onHandleOpened={search.clearAndBlur}
+              onUsernameOpened={search.clearAndBlur}
               onJoined={search.close}
               onHiddenChatsRevealed={search.onHiddenChatsRevealed}
             />

@@ -47,8 +47,8 @@ export interface SearchResultsProps {
   onOpenChat(chat: LocalConversationRecord, messageId?: string): void;
   onOpenPerson(user: UserSummary, spaceId?: string | null): void;
   onLongPressRow(chat: LocalConversationRecord, pageY: number): void;
-  /** Called when the page of the typed handle was opened. */
-  onHandleOpened(): void;
+  /** Called when the profile or channel with the typed username was opened. */
+  onUsernameOpened(): void;
   /** Called when the user has joined a group. */
   onJoined(): void;
   /** Called when the typed text was the phrase of the hidden folder. */
@@ -178,7 +178,7 @@ interface EntryProps extends SearchResultsProps {
 }
 
 function Entry(props: EntryProps) {
-  const { entry, onToggle, onOpenChat, onOpenPerson, onLongPressRow, onHandleOpened, onJoined } = props;
+  const { entry, onToggle, onOpenChat, onOpenPerson, onLongPressRow, onUsernameOpened, onJoined } = props;
   const styles = useStyles();
   switch (entry.kind) {
     case 'header':
@@ -206,7 +206,7 @@ function Entry(props: EntryProps) {
     case 'person':
       return <PersonRow entry={entry} onOpenPerson={onOpenPerson} />;
     case 'handle':
-      return <HandleRow handle={entry.handle} onOpened={onHandleOpened} />;
+      return <HandleRow handle={entry.handle} onOpened={onUsernameOpened} />;
     case 'group':
       return <OpenGroupRow group={entry.group} onJoined={onJoined} />;
     case 'loading':

@@ -12,11 +12,11 @@ const STICKER_SIZE = 132;
 
 export function EmptyChatGreeting() {
   const styles = useStyles();
-  const canWrite = useChatState((state) => state.composerHeight > 0);
+  const hasComposer = useChatState((state) => state.composerHeight > 0);
   return (
     <View style={styles.card}>
       <Text style={styles.title}>Здесь пока тихо…</Text>
-      {canWrite ? (
+      {hasComposer ? (
         <>
           <Text style={styles.text}>Напишите сообщение или отправьте приветствие стикером</Text>
           <GreetingSticker />

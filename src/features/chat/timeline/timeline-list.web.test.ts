@@ -149,6 +149,7 @@ test('keyboard scrolling reports the messages in view, even if the browser repor
 test('a list counts as scrolled by the user even if the device is too busy to render for a long time', () => {
   const { scroller, scrollUp, wait, report } = openList();
   wait(1000);
+  const { toStart } = report();
   const runFrame = pauseFrames();
   scrollUp(100);
   wait(300);
@@ -157,7 +158,7 @@ test('a list counts as scrolled by the user even if the device is too busy to re
     scroller.dispatchEvent(new Event('scroll'));
     runFrame();
   });
-  expect(report()).toMatchObject({ isUserScroll: true, toStart: 2412 }); // after both scrolls
+  expect(report()).toMatchObject({ isUserScroll: true, toStart: toStart - 100 - 2000 });
 });
 
 test('a list at rest no longer counts as scrolled by the user', () => {
@@ -282,7 +283,7 @@ test('a list at the end of the loaded history moves on to the newest message if 
   render(100, true);
   wait(1000);
   render(102);
-  wait(100);
+  wait(100); // ends with a render, after which the list follows its end
   wait(1000);
   expect([report().visible.at(-1)?.entry.key, report().toEnd]).toEqual(['101', 0]);
 });
