@@ -4,7 +4,7 @@ import { settings } from '@/settings';
 import { useMediaToastStore } from '@/store/media-toast-store';
 import { type MiniAppUi, useMiniAppStore } from '@/store/mini-app-store';
 import { DarkPalette } from '@/ui/theme/palettes';
-import type { MiniAppBridgeContext } from './context';
+import type { MiniAppBridgeContext, SourcePage } from './context';
 import { handleBridgeEvent } from './events';
 
 const api = vi.hoisted(() => ({ storage: vi.fn(), data: vi.fn() }));
@@ -230,16 +230,17 @@ test('only the launch page may use the storage and send data, and failures of ei
   expect(useMediaToastStore.getState().message).toMatch(/^Не удалось отправить/);
 });
 
-test('camera and microphone permissions are remembered per origin', async () => {
-  const requestMedia = (id: number, kinds: object, origin?: string) =>
-    sendEvent('__kp_media_request', { id, ...kinds }, { origin });
+test('camera and microphone permissions are remembered per origin, and the question names other sites', async () => {
+  const requestMedia = (id: number, kinds: object, page?: SourcePage) =>
+    sendEvent('__kp_media_request', { id, ...kinds }, page);
   vi.mocked(context.showPopup).mockResolvedValueOnce('deny').mockResolvedValue('allow');
   await requestMedia(1, { video: true }); // denied
   await requestMedia(2, { video: true }); // asked again and allowed
   await requestMedia(3, { video: true }); // remembered
   await requestMedia(4, { video: true, audio: true }); // asked for both
   await requestMedia(5, { audio: true }); // remembered
-  await requestMedia(6, { audio: true }, 'https://stranger.example'); // asked for another origin
+  const untrustedPage = { origin: 'https://stranger.example', isLaunchPage: false };
+  await requestMedia(6, { audio: true }, untrustedPage); // asked for another origin
   await requestMedia(7, {}); // nothing to ask for
   expect(vi.mocked(context.answerMediaRequest).mock.calls.map(([id, isAllowed]) => [id, isAllowed])).toEqual(
     [1, 2, 3, 4, 5, 6, 7].map((id) => [id, id > 1]),
@@ -248,6 +249,6 @@ test('camera and microphone permissions are remembered per origin', async () => 
     'Разрешить «Бот» доступ к камере?',
     'Разрешить «Бот» доступ к камере?',
     'Разрешить «Бот» доступ к камере и микрофону?',
-    'Разрешить «Бот» доступ к микрофону?',
+    'Разрешить «https://stranger.example» доступ к микрофону?',
   ]);
 });

@@ -154,7 +154,7 @@ const EVENT_HANDLERS: Record<string, (event: PageEvent) => unknown> = {
     const kinds: MediaKind[] = [];
     if (video === true) kinds.push('camera');
     if (audio === true) kinds.push('microphone');
-    context.answerMediaRequest(id, await requestMediaAccess(context, page.origin, kinds), page.origin);
+    context.answerMediaRequest(id, await requestMediaAccess(context, page, kinds), page.origin);
   },
 
   async web_app_add_to_home_screen({ context: { session }, respond }) {

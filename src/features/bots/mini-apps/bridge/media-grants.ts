@@ -1,5 +1,5 @@
 import { createAccountStore } from '@/core/account-store';
-import type { MiniAppBridgeContext } from './context';
+import type { MiniAppBridgeContext, SourcePage } from './context';
 
 export type MediaKind = 'camera' | 'microphone';
 
@@ -14,7 +14,7 @@ export const useMediaGrantsStore = createAccountStore<Record<string, string[]>>(
 /** Returns whether pages from `origin` may use the devices. Asks the user unless they have already agreed. */
 export async function requestMediaAccess(
   { session: { botUserId, botName }, showPopup }: MiniAppBridgeContext,
-  origin: string,
+  { origin, isLaunchPage }: SourcePage,
   kinds: MediaKind[],
 ): Promise<boolean> {
   const requestedGrants = kinds.map((kind) => `${origin} ${kind}`);
@@ -23,9 +23,11 @@ export async function requestMediaAccess(
 
   const listDevices = (grammaticalCase: 'dative' | 'instrumental') =>
     kinds.map((kind) => DEVICE_NAMES[kind][grammaticalCase]).join(' и ');
+  // A page behind a link may belong to someone other than the bot.
+  const name = isLaunchPage ? botName : origin;
   const choice = await showPopup(
-    `Разрешить «${botName}» доступ к ${listDevices('dative')}?`,
-    `Мини-приложение «${botName}» сможет пользоваться ${listDevices('instrumental')} вашего устройства, пока оно открыто.`,
+    `Разрешить «${name}» доступ к ${listDevices('dative')}?`,
+    `Мини-приложение «${name}» сможет пользоваться ${listDevices('instrumental')} вашего устройства, пока оно открыто.`,
     [
       { id: 'deny', type: 'default', text: 'Не разрешать' },
       { id: 'allow', type: 'default', text: 'Разрешить' },
