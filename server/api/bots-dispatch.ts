@@ -30,7 +30,7 @@ export function notifyBots(core: Core, { id, conversationId }: StoredMessage) {
       const bot = findAccount(core, userId);
       if (bot?.isBot && isMeantFor(received, bot)) letBotReply(received, bot);
     }
-    if (received.message.viaBotKind !== 'secretary') letAssistantsReply(received);
+    letAssistantsReply(received);
   });
 }
 
@@ -79,9 +79,11 @@ function letBotReply({ core, chat, message, text }: ReceivedMessage, bot: Bot, {
 function isMeantFor(received: ReceivedMessage, bot: Bot) {
   if (received.chat.kind === 'direct') return true;
   if (received.chat.kind !== 'group') return false;
-  const command = received.text.match(/^\/(\w+)/)?.[1];
+  const [, command, username = bot.username] = received.text.match(/^\/(\w+)(?:@([\w-]+))?/) ?? [];
   const { commands, readsAllGroupMessages } = findBotProgram(bot)?.info ?? {};
-  const isOwnCommand = commands?.some((botCommand) => botCommand.command === command);
+  const isOwnCommand =
+    username.toLowerCase() === bot.username.toLowerCase() &&
+    commands?.some((botCommand) => botCommand.command === command);
   return readsAllGroupMessages || isOwnCommand || isAddressed(received, bot);
 }
 

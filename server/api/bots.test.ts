@@ -114,6 +114,15 @@ test('a guest bot replies where it is called, other bots do not', async () => {
   expect(await waitForReply(anna)).toMatchObject({ senderId: guestId, replyToMessageId: message.id });
 });
 
+test('a bot in a group ignores commands that name another bot', async () => {
+  const botUserId = await addBot('word_of_day_bot');
+  const group = await anna.call('POST', '/conversations/group', { memberIds: [echoId, botUserId] });
+  const groupId = group.body.conversation.id;
+  await say(anna, '/word@echo_demo_bot', groupId);
+  const { id: messageId } = await say(anna, '/word@word_of_day_bot', groupId);
+  expect(await waitForReply(anna)).toMatchObject({ senderId: botUserId, replyToMessageId: messageId });
+});
+
 test('a bot replies in comments every time it is called', async () => {
   const group = (await anna.call('POST', '/conversations/group', { memberIds: [] })).body.conversation.id;
   await anna.call('PATCH', `/conversations/${group}/metadata`, { discussionsEnabled: true });
