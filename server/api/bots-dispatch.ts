@@ -102,6 +102,6 @@ function letAssistantsReply(received: ReceivedMessage) {
     const reply = findBotProgram(bot)?.replyForUser?.(text);
     if (!reply || !isPermitted(() => assertCanUseBot(core, userId, botId))) continue;
     const sender = { senderId: userId, viaBotUserId: botId, viaBotKind: 'secretary' as const };
-    sendBotMessage(core, { chat, threadId: message.threadId, ...sender }, reply);
+    sendBotMessage(core, { chat, threadId: message.threadId }, sender, reply);
   }
 }

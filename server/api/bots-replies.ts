@@ -26,7 +26,7 @@ export function createBotReplies(core: Core, botId: string, target: ReplyTarget)
     core.events.sendToAccounts(listMemberIds(core, chat.id), 'message.draft', payload);
   };
   const send: BotReplies['send'] = (text, buttons) => {
-    sendBotMessage(core, { ...target, senderId: botId }, withButtons(text, buttons));
+    sendBotMessage(core, target, { senderId: botId }, withButtons(text, buttons));
   };
   return {
     send,
@@ -48,13 +48,16 @@ export function createBotReplies(core: Core, botId: string, target: ReplyTarget)
 /** Sends a message on behalf of a bot, or of a user whose assistant replies. */
 export function sendBotMessage(
   core: Core,
-  sender: ReplyTarget & { senderId: string; viaBotUserId?: string; viaBotKind?: 'secretary' },
+  target: ReplyTarget,
+  sender: { senderId: string; viaBotUserId?: string; viaBotKind?: 'secretary' },
   text: string,
 ) {
-  const { chat, isGuest, ...fields } = sender;
-  if (!canSend(core, sender.senderId, sender)) return;
+  if (!canSend(core, sender.senderId, target)) return;
+  const { chat, threadId, replyToMessageId } = target;
   storeMessage(core, chat, {
-    ...fields,
+    ...sender,
+    threadId,
+    replyToMessageId,
     clientMessageId: randomUUID(),
     cryptoFormat: 'STUB_V1',
     ciphertext: messageStub(chat.id, text),
