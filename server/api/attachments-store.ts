@@ -16,7 +16,7 @@ CREATE TABLE IF NOT EXISTS attachments (
   size INTEGER NOT NULL,
   partSize INTEGER,                        -- null: sent in one piece
   status TEXT NOT NULL,                    -- OPEN, COMPLETED, ABORTED
-  held TEXT NOT NULL,                      -- JSON list of ranges that have arrived
+  held TEXT NOT NULL,                      -- received ranges, a JSON list
   transcript TEXT,                         -- encrypted with the file's key
   createdAt TEXT NOT NULL,
   postId TEXT                              -- feed post whose readers may download this file

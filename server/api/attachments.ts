@@ -19,6 +19,9 @@ import { findMessage } from './messages-store.ts';
 
 const MAX_SIZE = 4 * 1024 ** 3;
 
+/** Clients take a 404 from the stream endpoints to mean that this server does not support streaming. */
+const STREAM_ERROR_STATUS = 403;
+
 export const attachmentRoutes = defineRoutes((api) => {
   api.post('/conversations/:id/attachments', async ({ core, account, params, body }) => {
     assertCanWrite(core, requireChatAccess(core, params.id, account.id));
@@ -67,7 +70,7 @@ export const attachmentRoutes = defineRoutes((api) => {
 
   api.get('/attachments/:id/stream-upload', ({ core, account, params }) => {
     assertStreamingEnabled(core);
-    const attachment = requireOwnUpload(core, params.id, account.id, 403);
+    const attachment = requireOwnUpload(core, params.id, account.id, STREAM_ERROR_STATUS);
     const { uploadKind, partSize } = describeUploadKind(attachment);
     return { url: createUploadUrl(core, attachment), uploadKind, partSize };
   });
@@ -95,7 +98,8 @@ export const attachmentRoutes = defineRoutes((api) => {
 
   api.get('/attachments/:id/stream-download', ({ core, account, params }) => {
     assertStreamingEnabled(core);
-    return { url: createDownloadUrl(core, requireReadableAttachment(core, params.id, account.id, 403)) };
+    const attachment = requireReadableAttachment(core, params.id, account.id, STREAM_ERROR_STATUS);
+    return { url: createDownloadUrl(core, attachment) };
   });
 
   api.post('/attachments/:id/forward', ({ core, account, params, body }) => {
@@ -151,7 +155,6 @@ function requireOwnUpload(core: Core, id: string, userId: string, errorStatus = 
   return attachment;
 }
 
-/** Clients take a 404 here to mean that streaming is not supported, so other errors are a 403. */
 function assertStreamingEnabled(core: Core) {
   if (!core.switches.stream) throw fail(404, 'no streaming');
 }
