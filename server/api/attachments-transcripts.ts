@@ -20,7 +20,7 @@ export const transcriptRoutes = defineRoutes((api) => {
     const attachment = requireReadableAttachment(core, params.id, account.id);
     const key = Buffer.from(text(body, 'keyB64', { max: 44 }), 'base64');
     if (key.length !== 32) throw fail(400, 'bad or missing field: keyB64');
-    if (!attachment.transcript && core.switches.transcription !== 'never') {
+    if (!attachment.transcript && core.switches.transcription !== 'unfinished') {
       transcribe(core, attachment, account.id, encryptTranscript(key));
     }
     return describeTranscript(core, attachment);
@@ -43,7 +43,7 @@ export const transcriptRoutes = defineRoutes((api) => {
  */
 function describeTranscript(core: Core, { id: attachmentId, transcript }: Attachment) {
   if (transcript) return { attachmentId, status: 'done', textCiphertext: transcript };
-  const isPending = waitingUserIds(core).has(attachmentId) || core.switches.transcription === 'never';
+  const isPending = waitingUserIds(core).has(attachmentId) || core.switches.transcription === 'unfinished';
   return { attachmentId, status: isPending ? 'pending' : 'failed' };
 }
 

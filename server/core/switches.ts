@@ -23,7 +23,7 @@ export interface Switches {
   /** Maximum size of one page of messages, so that long messages do not slow others down. */
   pageBytes: number;
   /** Outcome of voice message transcription. */
-  transcription: 'done' | 'failed' | 'never';
+  transcription: 'done' | 'failed' | 'unfinished';
   accessTokenSeconds: number;
   codeCooldownSeconds: number;
   codeMinutes: number;
