@@ -49,7 +49,7 @@ export function readFeed(core: Core, reader: FeedReader, query: FeedQuery): Feed
   const messages = loadMessagesBySequence(core, sequences).map((message) => {
     const chat = chats.get(message.conversationId) ?? findChat(core, message.conversationId)!;
     chats.set(chat.id, chat);
-    // Leaves out a post's `prevSequence`: clients must not look for an earlier post of the same author.
+    // For posts, this hides the sequence of the previous post, which clients would otherwise look for.
     const visibleAfter =
       chat.kind === 'feed' ? message.sequence : findMember(core, chat.id, reader.userId)!.visibleAfter;
     return describeMessage(core, { chat, userId: reader.userId, visibleAfter }, message);
@@ -77,15 +77,14 @@ function readSharedMessages(
              WHERE conversationId = chat.id AND sequence > member.visibleAfter AND sequence < ?
                AND deletedAt IS NULL AND ${messageCondition}
                AND NOT EXISTS
-                 (SELECT 1 FROM blocks WHERE (userId, blockedId) IN (VALUES (?, senderId), (senderId, ?)))
+                 (SELECT 1 FROM blocks
+                   WHERE (userId, blockedId) IN (VALUES (member.userId, senderId), (senderId, member.userId)))
              ORDER BY sequence DESC LIMIT ?)
         WHERE member.userId = ? AND member.leftAt IS NULL AND chat.deletedAt IS NULL
           AND chat.id NOT IN (SELECT value FROM json_each(?)) AND chat.spaceId = coalesce(?, chat.spaceId)
           AND chat.spaceId NOT IN (SELECT spaceId FROM hidden_spaces WHERE deviceId = ?)
         ORDER BY messages.sequence DESC LIMIT ?`,
       before,
-      userId,
-      userId,
       limit,
       userId,
       JSON.stringify(mutedChatIds),
