@@ -42,14 +42,13 @@ test("users who share a chat see each other's presence and typing; other users d
   const { body } = await anna.call('POST', '/conversations/direct', { userId: boris.id });
   const conversationId = body.conversation.id;
   await boris.connect();
-  await eve.connect();
+  const eveSocket = await eve.connect();
   const socket = await anna.connect();
   expect(await anna.nextEvent('presence.snapshot')).toEqual({ onlineUserIds: [boris.id] });
   expect(await boris.nextEvent('presence.online')).toEqual({ userId: anna.id });
 
   socket.emit('typing.start', { conversationId });
   expect(await boris.nextEvent('typing.update')).toEqual({ conversationId, userId: anna.id, isTyping: true });
-  const eveSocket = await eve.connect();
   expect(await eveSocket.emitWithAck('typing.start', { conversationId })).toMatchObject({ ok: false });
   // While blocked, Boris sees Anna offline. Eve never sees anything.
   for (const { id } of [eve, boris]) {
@@ -144,16 +143,14 @@ test('a dropped connection looks like a network loss, so the client may reconnec
   expect(await reason).not.toBe('io server disconnect');
 });
 
-test('events of a request follow its response, and "inbox.changed" comes last and is throttled', async () => {
+test('events of a request wait for its response, and "inbox.changed" comes last and only once', async () => {
   const anna = await signIn(server);
   await anna.connect();
-  const order: string[] = [];
   const { events } = server.core;
   const { result, release } = events.hold(async () => {
     events.sendInboxChanged(anna.id);
     events.sendInboxChanged(anna.id);
-    events.sendToAccount(anna.id, 'message.new', {});
-    order.push('handled');
+    events.sendKeyNeeded([anna.deviceId], 'chat');
   });
   await result;
   const getEventsBefore = async (mark: string) => {
@@ -163,7 +160,11 @@ test('events of a request follow its response, and "inbox.changed" comes last an
   };
   expect(await getEventsBefore('not released')).toEqual(['presence.snapshot']);
   release();
-  await anna.nextEvent('inbox.changed');
+  await expect.poll(() => anna.received.map(({ event }) => event)).toContain('inbox.changed');
   await new Promise((resolve) => setTimeout(resolve, 350)); // a second one would be sent after 300 ms
-  expect(await getEventsBefore('long released')).toEqual(['presence.snapshot', 'message.new']);
+  expect(await getEventsBefore('long released')).toEqual([
+    'presence.snapshot',
+    'conversation.e2e_key_needed',
+    'inbox.changed',
+  ]);
 });
