@@ -1,11 +1,9 @@
-import { createHash } from 'node:crypto';
 import { xchacha20poly1305 } from '@noble/ciphers/chacha.js';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { descramble } from '@/crypto/legacy-stub';
 import { attachmentsKind } from '@/model/contents/attachments';
-import { settings } from '@/settings';
 import { signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
+import { readMessageStub } from '../demo/stub-text.ts';
 
 let server: TestServer;
 beforeAll(async () => {
@@ -51,11 +49,6 @@ test('a new account and a full one both get a response to every initial request'
   }
 });
 
-function readStub(chatId: string, ciphertext: string | null) {
-  const key = createHash('sha256').update([settings.stubPepper, chatId, 0].join(':')).digest('base64');
-  return (ciphertext && descramble(key, JSON.parse(ciphertext))) || '';
-}
-
 test('files sent by the demo users can be downloaded and decrypted', async () => {
   const marina = await signIn(server, server.people.list()[0]!);
   const { conversations } = (await marina.call('GET', '/conversations')).body;
@@ -64,14 +57,14 @@ test('files sent by the demo users can be downloaded and decrypted', async () =>
   for (const list of [...lists, '/feed']) {
     const { messages } = (await marina.call('GET', `${list}?limit=100`)).body;
     for (const { conversationId, ciphertext } of messages) {
-      const files = attachmentsKind.parse(readStub(conversationId, ciphertext))?.value ?? [];
+      const files = attachmentsKind.parse(readMessageStub(conversationId, ciphertext) ?? '')?.value ?? [];
       for (const { attachmentId, keyB64, name, plainSize, kind } of files) {
         const { url } = (await marina.call('GET', `/attachments/${attachmentId}/download-url`)).body;
         const record = Buffer.from(await (await fetch(url)).arrayBuffer());
         const key = Buffer.from(keyB64, 'base64');
         // The record starts with its length in 4 bytes.
-        const [nonce, ciphertext] = [record.subarray(4, 28), record.subarray(28)];
-        const plain = xchacha20poly1305(key, nonce).decrypt(ciphertext);
+        const [nonce, encrypted] = [record.subarray(4, 28), record.subarray(28)];
+        const plain = xchacha20poly1305(key, nonce).decrypt(encrypted);
         expect([name, plain.length]).toEqual([name, plainSize]);
         kinds.push(kind);
       }
