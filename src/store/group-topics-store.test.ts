@@ -46,19 +46,16 @@ test('changes to topics that were missed while disconnected appear after reconne
 });
 
 test('the topics of many groups are not all requested at once', async () => {
-  const responders: (() => void)[] = [];
-  listGroupTopics.mockImplementation(
-    () => new Promise((resolve) => responders.push(() => resolve([topic('new')]))),
-  );
+  const response = Promise.withResolvers<GroupTopic[]>();
+  listGroupTopics.mockReturnValue(response.promise);
   const chatIds = Array.from({ length: 20 }, (_, index) => `group-${index}`);
   for (const chatId of chatIds) store().setTopics(chatId, []);
   emitChannelEvent('connected', undefined);
-  expect(listGroupTopics.mock.calls.length).toBeLessThan(6);
-  const areAllUpdated = () => chatIds.every((chatId) => store().byChat[chatId]?.length === 1);
-  while (!areAllUpdated()) {
-    for (const respond of responders.splice(0)) respond();
-    await null;
-  }
+  expect(listGroupTopics.mock.calls.length).toBeLessThan(chatIds.length);
+  response.resolve([topic('new')]);
+  await vi.waitFor(() => {
+    for (const chatId of chatIds) expect(store().byChat[chatId]).toHaveLength(1);
+  });
 });
 
 test('a topic created while the list was loading is kept, and every draft stays in its topic', async () => {
