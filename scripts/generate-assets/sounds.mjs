@@ -4,7 +4,10 @@
 const SAMPLE_RATE = 32_000;
 const getFrequency = (note) => 440 * 2 ** ((note - 69) / 12);
 
-/** Adds a plucked string (Karplus–Strong): a burst of noise that loops and gets smoother each time. */
+/**
+ * Adds a plucked string (Karplus–Strong): a burst of noise that loops and gets smoother each time. The noise
+ * is the same on every run.
+ */
 function pluck(sound, start, note, seconds, loudness) {
   const length = Math.round(SAMPLE_RATE / getFrequency(note));
   const string = Float32Array.from({ length }, (_, index) => {
