@@ -27,7 +27,13 @@ import { useBlockedUsersStore } from '@/store/blocked-users-store';
 import { useContactsStore } from '@/store/contacts-store';
 import { listArchivedChats, useConversationListStore } from '@/store/conversation-list-store';
 import { useFeedStore } from '@/store/feed-store';
-import * as messageStore from '@/store/message-store';
+import {
+  discardAllPending,
+  isOwnReadEcho,
+  markConversationReadLocalFirst,
+  markConversationReadProgressive,
+  useMessageStore,
+} from '@/store/message-store';
 import { syncMessageChanges } from '@/store/message-store/arriving/change-feed';
 import { handleIncomingDeleted, handleIncomingEdited } from '@/store/message-store/arriving/incoming-changes';
 import { handleIncomingNew } from '@/store/message-store/arriving/new-messages';
@@ -37,16 +43,15 @@ import { useSpacesStore } from '@/store/spaces-store';
 import { WAIT_TIMEOUT_MS } from './time-limit.mts';
 
 /**
- * Replaces the screen, which marks the messages it displays as read: here, all messages of the open chat once
- * its end is loaded, unless `marksAsRead` is false.
+ * There is no screen here to mark messages as read. Unless `marksAsRead` is false, all messages of the open
+ * chat are marked as soon as its end is loaded.
  */
 const screen = { marksAsRead: true };
-messageStore.useMessageStore.subscribe(({ activeConversationId: id, byConversation }) => {
+useMessageStore.subscribe(({ activeConversationId: id, byConversation }) => {
   const timeline = id === null ? undefined : byConversation[id];
   if (!id || !screen.marksAsRead || !timeline || timeline.hasMoreNewer) return;
   const newest = timeline.rows.find((row) => row.sequence)?.sequence;
-  if (newest && !messageStore.isOwnReadEcho(id, newest))
-    messageStore.markConversationReadLocalFirst(id, newest);
+  if (newest && !isOwnReadEcho(id, newest)) markConversationReadLocalFirst(id, newest);
 });
 
 const requestHold = {
@@ -74,7 +79,7 @@ const requestHold = {
 
 /** Returns the open chat and its messages. */
 function getOpenChat() {
-  const { activeConversationMeta: chat, byConversation } = messageStore.useMessageStore.getState();
+  const { activeConversationMeta: chat, byConversation } = useMessageStore.getState();
   if (!chat) throw new Error('No chat is open');
   const rows = byConversation[chat.conversationId]?.rows ?? [];
   const delivered = rows.filter(({ messageId, isDeleted }) => messageId && !isDeleted);
@@ -126,7 +131,9 @@ const app = {
   storedFiles,
   fileCache,
   unsentFiles: { moveUploadsToComposer },
-  messageStore,
+  useMessageStore,
+  discardAllPending,
+  markConversationReadProgressive,
   messageSync: {
     runInboxSync,
     handleIncomingNew,
@@ -139,7 +146,7 @@ const app = {
   listArchivedChats,
   listSecretChats: listLocalSecretConversations,
   contextOfRecord,
-  messages: () => messageStore.useMessageStore.getState(),
+  messages: () => useMessageStore.getState(),
   async waitUntil<T>(condition: () => T | Promise<T>): Promise<NonNullable<T>> {
     const deadline = Date.now() + WAIT_TIMEOUT_MS;
     for (;;) {

@@ -140,13 +140,13 @@ export const RANDOM_ACTIONS: Record<string, RandomAction> = {
     weight: 1,
     // Same as `removeChat` in features/chat-actions/chat-actions.ts, which needs a screen.
     run: async (
-      { conversationsApi, deleteMessagesForConversation, list, messageStore, pick, listWritableChats },
+      { conversationsApi, deleteMessagesForConversation, discardAllPending, list, pick, listWritableChats },
       { fraction },
     ) => {
       const chats = listWritableChats().filter(({ type }) => type === 'direct');
       const { conversationId } = pick(chats, fraction);
       await conversationsApi.deleteConversationForAll(conversationId);
-      await messageStore.discardAllPending(conversationId);
+      await discardAllPending(conversationId);
       await deleteMessagesForConversation(conversationId);
       await list().hideConversation(conversationId);
     },

@@ -69,14 +69,17 @@ test('messages sent while the app was closed arrive without a gap, even if it cr
 
 test('a chat with unread messages opens at the first of them, using only data on the device', async () => {
   const { boris, withAnna } = people;
-  const firstRender = await boris.client.run(async ({ messages, messageStore }, { conversationId }) => {
-    const timeline = () => messages().byConversation[conversationId]!;
-    const lastRead = timeline().rows.find((row) => row.renderText === 'пропущено 350')!;
-    messageStore.markConversationReadProgressive(conversationId, lastRead.sequence!, 150);
-    await messages().preloadConversation(conversationId);
-    const { rows, unreadAnchorSequence, hasMoreNewer } = timeline();
-    return { anchor: rows.findIndex((row) => row.sequence === unreadAnchorSequence), rows, hasMoreNewer };
-  }, withAnna);
+  const firstRender = await boris.client.run(
+    async ({ markConversationReadProgressive, messages }, { conversationId }) => {
+      const timeline = () => messages().byConversation[conversationId]!;
+      const lastRead = timeline().rows.find((row) => row.renderText === 'пропущено 350')!;
+      markConversationReadProgressive(conversationId, lastRead.sequence!, 150);
+      await messages().preloadConversation(conversationId);
+      const { rows, unreadAnchorSequence, hasMoreNewer } = timeline();
+      return { anchor: rows.findIndex((row) => row.sequence === unreadAnchorSequence), rows, hasMoreNewer };
+    },
+    withAnna,
+  );
   expect(firstRender.rows[firstRender.anchor]?.renderText).toBe('пропущено 351');
   expect(firstRender).toMatchObject({ anchor: JUMP_CONTEXT_BELOW, hasMoreNewer: true });
   expect(firstRender.rows).toHaveLength(JUMP_CONTEXT_BELOW + 1 + JUMP_CONTEXT_ABOVE);

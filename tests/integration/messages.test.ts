@@ -106,10 +106,10 @@ test('a burst of messages updates the open chat once or twice, not once for each
   await sendAll(anna.client, withBoris, texts);
   await setSwitches({ muteEvents: [] });
   const updateCount = await boris.client.run(
-    async ({ messageStore, messagesApi, messageSync }, conversationId) => {
+    async ({ messagesApi, messageSync, useMessageStore }, conversationId) => {
       const page = await messagesApi.getMessages(conversationId, { limit: 100 });
       let count = 0;
-      const stop = messageStore.useMessageStore.subscribe((state, previousState) => {
+      const stop = useMessageStore.subscribe((state, previousState) => {
         if (state.byConversation !== previousState.byConversation) count += 1;
       });
       const events = page.messages.reverse().map((message) => ({ conversationId, message }));
