@@ -133,7 +133,10 @@ test('members of a channel can write only while they are admins; the draft of a 
   await vera.page.getByRole('tab', { name: 'Еда' }).tap();
   await vera.page.getByRole('textbox', { name: 'Написать в Еда' }).pressSequentially('Берём гречку');
   await callApi('DELETE', `${groupId}/topics/${topic.id}`);
-  await expect(vera.page.getByRole('textbox', { name: 'Написать в General' })).toHaveText('Берём гречку');
+  const generalComposer = vera.page.getByRole('textbox', { name: 'Написать в General' });
+  await expect(generalComposer).toHaveText('Берём гречку');
+  // The new topic takes the place of the deleted one. Without this tap, the next one would be a double tap.
+  await generalComposer.tap();
   await callApi('POST', `${groupId}/topics`, { titleCiphertext: topicStub(groupId, 'Маршрут') });
   await vera.page.getByRole('tab', { name: 'Маршрут' }).tap();
   await vera.page.getByRole('textbox', { name: 'Написать в Маршрут' }).pressSequentially('А мост?');
