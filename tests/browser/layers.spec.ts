@@ -130,6 +130,7 @@ test("a chat left with the browser's back button opens again with the forward bu
   await waitUntilStable(() => chat.boundingBox());
   await page.goBack();
   await expect(chat).not.toBeInViewport();
+  await expect(page).toHaveURL(/\/chats$/); // the app goes back only once the chat has slid out
   await page.goForward();
   await expect(chat).toBeInViewport();
 });
