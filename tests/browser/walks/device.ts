@@ -80,16 +80,16 @@ export class Device {
 
   #handleReport(report: VisibilityReport) {
     if (report.kind !== 'glimpsed') this.#updateTopic(report.tabs);
-    if (report.kind === 'passed') {
+    if (report.kind === 'skipped') {
       const endpoints = this.#findMessages(report.numbers);
       const sequences = endpoints.map(({ sequence }) => sequence);
       const [from, to] = [Math.min(...sequences), Math.max(...sequences)];
-      const passed = endpoints[0]?.chat.messages.filter(({ sequence }) => sequence > from && sequence < to);
-      for (const { number } of this.#filterByTopic(passed ?? [])) this.glimpsed.add(number);
+      const skipped = endpoints[0]?.chat.messages.filter(({ sequence }) => sequence > from && sequence < to);
+      for (const { number } of this.#filterByTopic(skipped ?? [])) this.glimpsed.add(number);
       return;
     }
     this.glimpsed.add(report.number);
-    if (report.kind === 'seen') this.#markSeen(report.number, report.passedNumbers);
+    if (report.kind === 'seen') this.#markSeen(report.number, report.fullyShownNumbers);
   }
 
   /** Whether a message is unread. If so, seen ones after it might not count as read either. */
@@ -98,25 +98,25 @@ export class Device {
     message.sequence > message.chat.lastReadSequence &&
     !this.#world.seen.has(message.number);
 
-  /** Records a message as seen, together with those that the reader has passed on the way there. */
-  #markSeen(number: number, passedNumbers: number[]) {
+  /** Records a message as seen, together with those that were fully in view on the way there. */
+  #markSeen(number: number, fullyShownNumbers: number[]) {
     const [message] = this.#findMessages([number]);
     if (!message) return;
     const { chat, sequence } = message;
-    const firstPassedSequence = Math.min(
-      ...this.#findMessages(passedNumbers).map((passed) => passed.sequence),
+    const firstShownSequence = Math.min(
+      ...this.#findMessages(fullyShownNumbers).map((shown) => shown.sequence),
     );
     const messagesUpToHere = chat.messages.filter(
       (other) => canBeUnread(other) && other.sequence <= sequence,
     );
-    const messageBeforePassed = messagesUpToHere.findLast((other) => other.sequence < firstPassedSequence);
+    const precedingMessage = messagesUpToHere.findLast((other) => other.sequence < firstShownSequence);
     // Everything above the searched part counts as read, and so do the messages between that and this one.
-    if (messageBeforePassed && this.#aboveSearchedPart.has(messageBeforePassed.number)) {
+    if (precedingMessage && this.#aboveSearchedPart.has(precedingMessage.number)) {
       for (const other of messagesUpToHere) this.#world.seen.add(other.number);
     }
-    if (this.#isUnread(messageBeforePassed)) return;
+    if (this.#isUnread(precedingMessage)) return;
     for (const other of this.#filterByTopic(messagesUpToHere)) {
-      if (other.sequence >= firstPassedSequence) this.#world.seen.add(other.number);
+      if (other.sequence >= firstShownSequence) this.#world.seen.add(other.number);
     }
   }
 

@@ -6,19 +6,22 @@ export type VisibilityReport =
   /** The message was in view, if only briefly and in part. */
   | { kind: 'glimpsed'; number: number }
   /**
-   * The message was fully in view for so long that the reader cannot have missed it. `passedNumbers` are the
-   * messages that were fully in view since the list last moved without the reader scrolling.
+   * The message was fully in view for so long that the reader cannot have missed it. `fullyShownNumbers` are
+   * the messages that were fully in view since the list last moved without the reader scrolling.
    */
-  | { kind: 'seen'; number: number; passedNumbers: number[]; tabs: string }
+  | { kind: 'seen'; number: number; fullyShownNumbers: number[]; tabs: string }
   /** The reader scrolled so fast between these messages that others between them were never rendered. */
-  | { kind: 'passed'; numbers: number[]; tabs: string };
+  | { kind: 'skipped'; numbers: number[]; tabs: string };
 
 /** Returns the part of a message's text that identifies it. */
 export const formatNumber = (number: number) => `№${number}.`;
 
 /** The interface in the page, for the code that runs the walk. */
 export interface VisibilityTracker {
-  /** The reader has clicked something that leads to one of these. Until then, nothing counts as seen. */
+  /**
+   * Set just before the reader clicks something that leads to one of these. Until one is in view, nothing
+   * counts as seen.
+   */
   awaitedNumbers: number[] | null;
   /** From top to bottom. */
   inView: number[];
@@ -48,7 +51,7 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
     (window as unknown as Record<string, (text: string) => void>)[bindingName]!(JSON.stringify(report));
   let userScrollUntil = 0;
   const extendUserScroll = (ms = USER_SCROLL_MS) => {
-    userScrollUntil = performance.now() + ms;
+    userScrollUntil = Math.max(userScrollUntil, performance.now() + ms);
   };
   const capture = { capture: true, passive: true };
   addEventListener('wheel', () => extendUserScroll(), capture);
@@ -71,7 +74,7 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
   /** Since when each message has been fully in view without interruption. */
   let fullyVisibleSince = new Map<number, number>();
   let previousView: { log: Element; numbers: number[] } | null = null;
-  let passedNumbers = new Set<number>();
+  let fullyShownNumbers = new Set<number>();
   const tracker: VisibilityTracker = {
     awaitedNumbers: JSON.parse(sessionStorage.getItem(name) ?? 'null'), // set before a reload
     inView: [],
@@ -79,7 +82,7 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
     restart: () => {
       fullyVisibleSince.clear();
       seen.clear();
-      passedNumbers.clear();
+      fullyShownNumbers.clear();
     },
   };
   sessionStorage.removeItem(name);
@@ -156,7 +159,7 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
       fullyVisible.set(number, visibleSince);
       if (now - visibleSince < seenMs || seen.has(number)) continue;
       seen.add(number);
-      sendReport({ kind: 'seen', number, passedNumbers: [...passedNumbers], tabs: readOpenTabs() });
+      sendReport({ kind: 'seen', number, fullyShownNumbers: [...fullyShownNumbers], tabs: readOpenTabs() });
     }
     fullyVisibleSince = fullyVisible;
   }
@@ -176,12 +179,13 @@ function runTracker({ seenMs, bindingName, name }: { seenMs: number; bindingName
     const hasMoved = previousNumbers.join() !== numbers.join();
     const isUserScroll = previousNumbers.length > 0 && now <= userScrollUntil;
     if (hasMoved && isUserScroll) userScrollUntil = Math.max(userScrollUntil, now + MOMENTUM_MS);
-    else if (previousNumbers[0] !== numbers[0]) passedNumbers = new Set(); // not moved by the reader
-    for (const { number, isFullyVisible } of view.rows) if (isFullyVisible) passedNumbers.add(number);
+    // The list has moved by itself. While its first row stays, rows have only come or gone below it.
+    else if (previousNumbers[0] !== numbers[0]) fullyShownNumbers = new Set();
+    for (const { number, isFullyVisible } of view.rows) if (isFullyVisible) fullyShownNumbers.add(number);
     const hasSkippedRows =
       hasMoved && isUserScroll && !numbers.some((number) => previousNumbers.includes(number));
     if (hasSkippedRows)
-      sendReport({ kind: 'passed', numbers: [...previousNumbers, ...numbers], tabs: readOpenTabs() });
+      sendReport({ kind: 'skipped', numbers: [...previousNumbers, ...numbers], tabs: readOpenTabs() });
   }
 
   // These events may replace the current view before another frame is painted.
