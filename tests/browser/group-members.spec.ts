@@ -80,6 +80,7 @@ test('going back skips a group that the user was removed from, unless they were 
   await removeWhileInOtherChat();
   await page.context().setOffline(true);
   await page.goBack();
+  await expect(page.getByRole('log').getByText('Привет!')).toHaveCount(0); // the other chat has slid out
   await expect(page).toHaveURL(new RegExp(groupId));
   await page.context().setOffline(false);
   await expect(page).toHaveURL(/\/chats$/);

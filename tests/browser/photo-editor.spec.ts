@@ -43,7 +43,7 @@ test('a photo is filtered, rotated and drawn on, then edited again by the recipi
     await marina.waitForTimeout(400); // a tap right after a swipe would not cause a click
   };
   await button(marina, 'Камера').tap();
-  await button(marina, 'Сделать фото').tap();
+  await button(marina, 'Сделать фото').click(); // two quick taps in the same place are a double tap
   const filter = button(marina, 'Холод');
   // On a busy machine the touch may last so long that no click follows.
   await expect(async () => {
