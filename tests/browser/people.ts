@@ -152,6 +152,8 @@ export async function pickFiles(
       buffer: Buffer.from(text),
     })),
   );
+  await expect(page.getByText(Object.keys(files)[0]!).last()).toBeVisible();
+  await expect(composer(page)).toBeFocused(); // until then, Enter would open the attachment sheet again
 }
 
 /**
