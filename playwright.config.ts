@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from '@playwright/test';
 import { BROWSER, BROWSER_ARGS, TEST_URL } from './tests/browser/environment.ts';
 
@@ -9,7 +10,7 @@ process.env.LC_ALL = 'C.UTF-8'; // without a locale, browsers fail to save files
 export default defineConfig({
   testDir: 'tests/browser',
   outputDir: 'dist/browser-tests',
-  workers: 4,
+  workers: Math.min(4, availableParallelism()),
   fullyParallel: true,
   timeout: 180_000, // some tests need half of it on four cores
   expect: { timeout: 20_000 },
