@@ -48,7 +48,7 @@ export const chatKeyRoutes = defineRoutes((api) => {
     assertMember(core, id, account);
     const device = requireOwnDevice(core, account.id, text(query, 'deviceId'));
     const envelopes = core.db.all<object>(
-      `SELECT keyVersion, keyId, slot, encryptedKey FROM chat_key_envelopes
+      `SELECT keyVersion, keyId, slot, encryptedKey, senderSigningPublicKey FROM chat_key_envelopes
          JOIN chat_keys USING (conversationId, slot, keyVersion, keyId)
         WHERE conversationId = ? AND deviceId = ? ORDER BY slot, keyVersion`,
       id,
@@ -127,7 +127,7 @@ function describeDevices(core: Core, conversationId: string, slot: string, activ
     conversationId,
     slot,
   );
-  // No one can verify the signature of a removed device, so devices that were offline need a new envelope.
+  // Envelopes from removed devices count as missing, so that other devices can replace an invalid one.
   const validEnvelopes = envelopes.filter(({ sender }) => deviceIds.has(sender));
   const heldVersions = new Set(validEnvelopes.map(({ deviceId, keyVersion }) => `${deviceId}:${keyVersion}`));
   const firstVersions = slot === MESSAGE_SLOT ? getFirstVersions(core, conversationId) : new Map();
@@ -170,13 +170,15 @@ function postEnvelopes(core: Core, conversationId: string, slot: string, account
   const otherDeviceIds = JSON.stringify(others.map(({ id }) => id));
   const receiverIds: string[] = [];
   core.db.transaction(() => {
-    for (const { deviceId, encryptedKey } of envelopes) {
+    for (const { deviceId, encryptedKey, senderSigningPublicKey } of envelopes) {
       // Another user's envelope is kept; otherwise a member could lock someone out.
       const { changes } = core.db.run(
-        `INSERT INTO chat_key_envelopes (conversationId, slot, keyVersion, deviceId, keyId, encryptedKey)
-         SELECT ?, ?, ?, ?, ?, ?
+        `INSERT INTO chat_key_envelopes
+           (conversationId, slot, keyVersion, deviceId, keyId, encryptedKey, senderSigningPublicKey)
+         SELECT ?, ?, ?, ?, ?, ?, ?
           WHERE NOT EXISTS (SELECT 1 FROM chat_key_refusals WHERE deviceId = ? AND keyId = ? AND senderId = ?)
-             ON CONFLICT DO UPDATE SET encryptedKey = excluded.encryptedKey
+             ON CONFLICT DO UPDATE SET encryptedKey = excluded.encryptedKey,
+                                       senderSigningPublicKey = excluded.senderSigningPublicKey
           WHERE json_extract(chat_key_envelopes.encryptedKey, '$.sd') NOT IN (SELECT value FROM json_each(?))`,
         conversationId,
         slot,
@@ -184,6 +186,7 @@ function postEnvelopes(core: Core, conversationId: string, slot: string, account
         deviceId,
         keyId,
         encryptedKey,
+        senderSigningPublicKey,
         deviceId,
         keyId,
         account.id,

@@ -3,23 +3,29 @@ import { createPublicKey, diffieHellman, generateKeyPairSync } from 'node:crypto
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { type Fields, isRecord, records, text } from '../core/input.ts';
-import { requireOwnDevice } from './devices.ts';
+import { type Device, requireOwnDevice } from './devices.ts';
 
 export interface Envelope {
   deviceId: string;
   encryptedKey: string;
+  /** Recipients need it even after the sender's device was removed. */
+  senderSigningPublicKey: string;
 }
 
 /** Rejects envelopes that name another user's device as the sender. */
 export function readEnvelopes(core: Core, body: Fields, userId: string): Envelope[] {
-  const senderIds = new Set<string>();
-  const envelopes = records(body, 'envelopes', 200).map((envelope) => {
+  const senders = new Map<string, Device>();
+  return records(body, 'envelopes', 200).map((envelope) => {
     const encryptedKey = text(envelope, 'encryptedKey', { max: 5000 });
-    senderIds.add(readSenderId(encryptedKey));
-    return { deviceId: text(envelope, 'deviceId', { max: 100 }), encryptedKey };
+    const senderId = readSenderId(encryptedKey);
+    const sender = senders.get(senderId) ?? requireOwnDevice(core, userId, senderId);
+    senders.set(senderId, sender);
+    return {
+      deviceId: text(envelope, 'deviceId', { max: 100 }),
+      encryptedKey,
+      senderSigningPublicKey: sender.signingPublicKey,
+    };
   });
-  for (const sender of senderIds) requireOwnDevice(core, userId, sender);
-  return envelopes;
 }
 
 /** DER prefix for a raw X25519 public key, so that Node can read it. */

@@ -135,8 +135,13 @@ CREATE TABLE IF NOT EXISTS chat_key_envelopes (
   deviceId TEXT NOT NULL REFERENCES devices (id) ON DELETE CASCADE,
   keyId TEXT NOT NULL,
   encryptedKey TEXT NOT NULL,
+  senderSigningPublicKey TEXT,             -- null = the sender's device was removed before this column existed
   PRIMARY KEY (conversationId, slot, keyVersion, deviceId, keyId)
 ) WITHOUT ROWID;
+UPDATE chat_key_envelopes
+   SET senderSigningPublicKey =
+       (SELECT signingPublicKey FROM devices WHERE id = json_extract(encryptedKey, '$.sd'))
+ WHERE senderSigningPublicKey IS NULL AND json_valid(encryptedKey);
 CREATE INDEX IF NOT EXISTS chat_key_envelopes_device ON chat_key_envelopes (deviceId, conversationId);
 -- Senders whose envelope a device could not decrypt: it accepts that key only from other users.
 CREATE TABLE IF NOT EXISTS chat_key_refusals (

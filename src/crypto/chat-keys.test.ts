@@ -513,9 +513,6 @@ test('a user who was offline can read a message whose sender has switched phones
   await anna.revokeDeviceSession(anna.deviceId);
   const fresh = await signIn(people[0]);
   expect(await fresh.decrypt(message)).toMatchObject({ text: 'Старое' });
-  expect(await boris.decrypt(message)).toMatchObject({ status: 'missing_session' });
-  await fresh.serviceKeyRequest(chat);
-  await boris.onE2eUpdated(chat);
   expect(await boris.decrypt(message)).toMatchObject({ text: 'Старое' });
 
   // The old phone must not read new messages: the next message gets a new key, the same for two concurrent
@@ -529,23 +526,31 @@ test('a user who was offline can read a message whose sender has switched phones
   }
 });
 
+/** Makes the server behave like one that does not name the signing keys of envelopes. */
+const hideKeySenders = () =>
+  server.core.db.run('UPDATE chat_key_envelopes SET senderSigningPublicKey = NULL');
+
 test('the first message from a new phone can be read by users who did not know of that phone', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   expect(await boris.decrypt(await anna.encrypt(chat, 'Меняю телефон'))).toMatchObject({
     text: 'Меняю телефон',
   });
-  await anna.revokeDeviceSession(anna.deviceId);
   const fresh = await signIn(people[0]);
-  expect(await boris.decrypt(await fresh.encrypt(chat, 'Готово'))).toMatchObject({ text: 'Готово' });
+  await fresh.revokeDeviceSession(anna.deviceId);
+  const message = await fresh.encrypt(chat, 'Готово');
+  hideKeySenders();
+  expect(await boris.decrypt(message)).toMatchObject({ text: 'Готово' });
 });
 
 test('losing the connection while looking up a removed phone does not block the key from the new one', async () => {
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   await anna.encrypt(chat, 'Меняю телефон');
-  await anna.revokeDeviceSession(anna.deviceId);
-  const message = await (await signIn(people[0])).encrypt(chat, 'Готово');
+  const fresh = await signIn(people[0]);
+  await fresh.revokeDeviceSession(anna.deviceId);
+  const message = await fresh.encrypt(chat, 'Готово');
+  hideKeySenders();
   const { fetch } = globalThis;
   let requestCount = 0;
   vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {

@@ -12,6 +12,7 @@ import { type AccountClient, createAccountClient } from './account-client';
 import { setBackupRenewal } from './account-key';
 import { ensureDeviceRegistered } from './device-registration';
 import { invalidateE2eState, lookUpE2eState, requireEncryption } from './e2e-state';
+import type { SealedKeyEnvelope } from './envelopes';
 import {
   type ChatKeyId,
   listOutdatedKeyBackups,
@@ -20,7 +21,7 @@ import {
   restoreChatKeyFromBackup,
   uploadBackups,
 } from './key-backup';
-import { decryptKeyEnvelope, type PublicDevice } from './key-envelopes';
+import { decryptKeyEnvelope, type KeySender } from './key-envelopes';
 import { getOrCreateDeviceIdentity, withKeyLock } from './key-store';
 import { readStoredKey, type VersionedKey, writeStoredKey } from './stored-keys';
 
@@ -281,11 +282,12 @@ interface ReceivedEnvelope {
   keyId: string | null;
   slot?: string | null;
   encryptedKey: string;
+  senderSigningPublicKey?: string | null;
 }
 
 /**
- * Stores every key that a device listed in the chat's state has encrypted for this device. If such an
- * envelope cannot be decrypted and its key was missed before, requests the key again.
+ * Stores every key that members' devices have encrypted for this device. If such an envelope cannot be
+ * decrypted and its key was missed before, requests the key again.
  */
 export async function pullEnvelopes(account: AccountClient, conversationId: string): Promise<void> {
   // Runs in parallel with the request for the envelopes.
@@ -295,7 +297,13 @@ export async function pullEnvelopes(account: AccountClient, conversationId: stri
     apiPath`/conversations/${conversationId}/key-envelopes/mine?deviceId=${deviceId}`,
   );
   const identity = await getOrCreateDeviceIdentity();
-  let senders = await sendersPromise;
+  // The chat's state lacks devices that have signed out since, or whose users have left the chat.
+  const formerSenders = envelopes.flatMap(({ encryptedKey, senderSigningPublicKey }) =>
+    senderSigningPublicKey
+      ? { deviceId: getSenderId(encryptedKey), signingPublicKey: senderSigningPublicKey }
+      : [],
+  );
+  let senders = [...(await sendersPromise), ...formerSenders];
   let areSendersRefreshed = false;
   const pause = createPeriodicYield();
   let hasNewKeys = false;
@@ -306,7 +314,8 @@ export async function pullEnvelopes(account: AccountClient, conversationId: stri
     if (existing?.kid === keyId) continue;
     if (!areSendersRefreshed && !hasKnownSender(senders, encryptedKey)) {
       // The sender may have signed in only a moment ago.
-      senders = await findSenders(account, conversationId, { force: true }).catch(() => senders);
+      const members = await findSenders(account, conversationId, { force: true }).catch(() => []);
+      senders = [...members, ...senders];
       areSendersRefreshed = true;
     }
     const context = { conversationId, keyVersion, keyId, recipientDeviceId: deviceId };
@@ -334,15 +343,17 @@ async function findSenders(
   account: AccountClient,
   conversationId: string,
   options?: { force: true },
-): Promise<PublicDevice[]> {
+): Promise<KeySender[]> {
   const state = await lookUpE2eState(account, conversationId, options);
   return [...(state?.devices ?? []), ...(state?.bots ?? [])];
 }
 
-/** An envelope from a removed device cannot be verified, which does not make it invalid. */
-function hasKnownSender(senders: PublicDevice[], encryptedKey: string) {
-  const envelope = parseJson(encryptedKey) as { sd?: unknown } | null;
-  return senders.some(({ deviceId }) => deviceId === envelope?.sd);
+const getSenderId = (encryptedKey: string) => (parseJson(encryptedKey) as SealedKeyEnvelope | null)?.sd ?? '';
+
+/** An envelope from an unknown device cannot be verified, which does not make it invalid. */
+function hasKnownSender(senders: KeySender[], encryptedKey: string) {
+  const senderId = getSenderId(encryptedKey);
+  return senders.some(({ deviceId }) => deviceId === senderId);
 }
 
 /**

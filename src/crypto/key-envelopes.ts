@@ -9,10 +9,13 @@ import type { VersionedKey } from './stored-keys';
 
 const log = createDevLogger('keys');
 
-export interface PublicDevice {
+export interface KeySender {
   deviceId: string;
-  identityPublicKey: string;
   signingPublicKey: string;
+}
+
+export interface PublicDevice extends KeySender {
+  identityPublicKey: string;
 }
 
 export interface DeviceEnvelope {
@@ -61,7 +64,7 @@ export async function decryptKeyEnvelope(
   encryptedKey: string,
   ctx: KeyEnvelopeContext,
   identity: DeviceKeyPair,
-  senders: PublicDevice[],
+  senders: KeySender[],
 ): Promise<VersionedKey> {
   const sealed = JSON.parse(encryptedKey) as SealedKeyEnvelope;
   const key = await openChatKey({

@@ -95,3 +95,15 @@ test('the chat list decrypts the last message once the server can return its key
   await server.control('POST', '/drop-connections', {});
   await expect.poll(readPreview).toBe('Ключ под ковриком');
 });
+
+test('a user who was offline can read a message whose sender has signed out since', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
+  const signBorisOut = () => boris.client.run(({ session }) => session().logout());
+  await takeAnnaOffline();
+  await signBorisOut(); // after that, his next message needs a new key
+  await boris.client.signIn(boris.email, boris.password);
+  await boris.client.sendText(withAnna, 'До завтра');
+  await signBorisOut();
+  await bringAnnaOnline();
+  await anna.client.waitForText(withBoris, 'До завтра');
+});
