@@ -7,6 +7,7 @@ import {
   normalizePhone,
   toSessionUser,
 } from '../core/accounts.ts';
+import { rotateAllChatKeys } from '../core/chat-keys.ts';
 import type { Core } from '../core/core.ts';
 import { reserveCode, sendCode } from '../core/email-codes.ts';
 import { fail, HttpError } from '../core/errors.ts';
@@ -115,6 +116,8 @@ export const authRoutes = defineRoutes((api) => {
       core.db.transaction(() => {
         storePassword(core, account.id, newPassword);
         storeArchive(core, account.id, null);
+        // A new device cannot restore the current keys. Without new ones, it could not write at first.
+        rotateAllChatKeys(core, account.id);
       });
       failures(core).delete(`${account.id}|${ip}`); // they were guesses at the old password
     },

@@ -161,6 +161,7 @@ export const deviceRoutes = defineRoutes((api) => {
     if (others.length > 0) assertCanRevokeOthers(core, requireOwnDevice(core, account.id, deviceId));
     core.db.transaction(() => {
       for (const device of others) removeDevice(core, device);
+      if (others.length > 0) rotateAllChatKeys(core, account.id);
       const sessionsWithoutDevice = core.db.all<{ id: string }>(
         'SELECT id FROM sessions WHERE userId = ? AND deviceId IS NULL AND endedAt IS NULL',
         account.id,
@@ -175,7 +176,12 @@ export const deviceRoutes = defineRoutes((api) => {
     if (device.id !== deviceId) {
       assertCanRevokeOthers(core, deviceId ? requireOwnDevice(core, account.id, deviceId) : undefined);
     }
-    core.db.transaction(() => removeDevice(core, device));
+    core.db.transaction(() => {
+      removeDevice(core, device);
+      // After a sign-out, the chats keep their keys: members can restore those from their backup on any new
+      // device, but would get new ones there only while someone who has them is online.
+      if (device.id !== deviceId) rotateAllChatKeys(core, account.id);
+    });
   });
 
   api.post('/devices/:id/push-token', ({ core, account, params, body }) => {
@@ -216,7 +222,6 @@ export function removeDevice(core: Core, device: Device, { keepSessionId }: { ke
   endSessions(core, sessions, 'device');
   // Also deletes its prekeys, envelopes and push tokens.
   core.db.run('DELETE FROM devices WHERE id = ?', device.id);
-  rotateAllChatKeys(core, device.userId);
 }
 
 /**

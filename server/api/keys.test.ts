@@ -109,6 +109,16 @@ test('a chat with a key accepts only messages encrypted with the newest one', as
   expect((await post(boris, chatId, withKey(2, nextKeyId))).status).toBe(200);
 });
 
+test('a chat keeps its key when a member’s device signs out or exceeds the limit', async () => {
+  const chatId = await openDirectChat();
+  await activateFirstKey(chatId);
+  const laptop = await signIn(server, boris);
+  await laptop.call('DELETE', `/devices/${laptop.deviceId}`);
+  for (let count = 0; count < 20; count++) await signIn(server, boris);
+  const { rotationNeeded } = await callApi(anna, `GET /conversations/${chatId}/e2e`);
+  expect(rotationNeeded).toBe(false);
+});
+
 test('a member who leaves a group has no key for later messages', async () => {
   const group = { memberIds: [boris.id] };
   const chatId = (await anna.call('POST', '/conversations/group', group)).body.conversation.id;

@@ -6,7 +6,7 @@
  *   assertCanReceiveChatKey(core, chatId, account)                         // before adding a member; throws 403
  *   grantChatKeys(core, chatId, userId, { seesHistory, firstKeyVersion })  // after adding a member
  *   rotateChatKey(core, chatId)                                            // after a member left or was removed
- *   rotateAllChatKeys(core, userId)                                        // after a device was removed
+ *   rotateAllChatKeys(core, userId)                                        // after a device was lost
  *   findActiveKey(core, chatId)?.keyVersion ?? null                        // `e2eKeyVersion` of the chat
  */
 import type { Account } from './accounts.ts';

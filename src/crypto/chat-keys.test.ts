@@ -110,7 +110,8 @@ async function createPeople() {
   return { people, chat: body.conversation.id as string };
 }
 
-const waitForKeyBackup = () => vi.waitUntil(() => server.core.db.one('SELECT 1 FROM chat_key_backups'));
+const waitForKeyBackup = ({ userId }: { userId: string }) =>
+  vi.waitUntil(() => server.core.db.one('SELECT 1 FROM chat_key_backups WHERE userId = ?', userId));
 
 test('two users with two devices each can read all messages of their chat', async () => {
   const { people, chat } = await createPeople();
@@ -215,7 +216,7 @@ test.each([
   const old = await signIn(people[0]);
   await signIn(people[1]); // a chat gets a key once both users have a device
   const message = await old.encrypt(chat, 'Старое');
-  await waitForKeyBackup();
+  await waitForKeyBackup(old);
   const fresh = await signIn(people[0]);
   const listener = vi.fn();
   fresh.onChatKeysChanged(listener);
@@ -236,7 +237,7 @@ test('key requests to an unresponsive server back off', async () => {
   const old = await signIn(people[0]);
   await signIn(people[1]); // a chat gets a key once both users have a device
   const message = await old.encrypt(chat, 'Старое');
-  await waitForKeyBackup();
+  await waitForKeyBackup(old);
   const fresh = await signIn(people[0]);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   const path = '/account-keys/chat-keys';
@@ -276,7 +277,7 @@ test('a device that lacked a requested key shares it with its next message', asy
   const old = await signIn(people[0]);
   await signIn(people[1]); // a chat gets a key once both users have a device
   await old.encrypt(chat, 'Привет');
-  await waitForKeyBackup();
+  await waitForKeyBackup(old);
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   await anna.serviceKeyRequest(chat);
   const message = await anna.encrypt(chat, 'Я с новым телефоном');
@@ -365,7 +366,7 @@ test('after a lost phone and a forgotten password, keys are backed up again as s
   const { people, chat } = await createPeople();
   const [lostPhone, friend] = [await signIn(people[0]), await signIn(people[1])];
   const message = await lostPhone.encrypt(chat, 'Старое');
-  await waitForKeyBackup();
+  await waitForKeyBackup(lostPhone);
   expect(await friend.decrypt(message)).toMatchObject({ text: 'Старое' });
   const person = { email: people[0].email, password: 'Новый-Пароль-77' };
   await friend.resetPassword(person.email, person.password);
@@ -394,6 +395,16 @@ test('after a lost phone and a forgotten password, keys are backed up again as s
   expect(await nextPhone.decrypt(message)).toMatchObject({ text: 'Старое' });
   server.core.switches.failNext = { count: 1, status: 503, method: 'GET', path: '/account-keys/archive' };
   await expect(nextPhone.getPasswordBackupStatus()).rejects.toThrow();
+});
+
+test('after signing out and resetting a forgotten password, a user can write even if no one is online', async () => {
+  const { people, chat } = await createPeople();
+  const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
+  await anna.encrypt(chat, 'Старое');
+  await boris.revokeDeviceSession(boris.deviceId);
+  const person = { email: people[1].email, password: 'Новый-Пароль-77' };
+  await boris.resetPassword(person.email, person.password);
+  expect(await (await signIn(person)).encrypt(chat, 'Новое')).toMatchObject({ keyVersion: 2 });
 });
 
 test('an archived key that is replaced by a newer one stays on the device', async () => {
@@ -509,9 +520,9 @@ test('a user who was offline can read a message whose sender has switched phones
   const { people, chat } = await createPeople();
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
   const message = await anna.encrypt(chat, 'Старое');
-  await waitForKeyBackup();
-  await anna.revokeDeviceSession(anna.deviceId);
+  await waitForKeyBackup(anna);
   const fresh = await signIn(people[0]);
+  await fresh.revokeDeviceSession(anna.deviceId);
   expect(await fresh.decrypt(message)).toMatchObject({ text: 'Старое' });
   expect(await boris.decrypt(message)).toMatchObject({ text: 'Старое' });
 
@@ -524,6 +535,19 @@ test('a user who was offline can read a message whose sender has switched phones
       Array(2).fill({ text: 'Новое' }),
     );
   }
+});
+
+test('a user can read what was written while they were signed out, even if its sender is offline', async () => {
+  const { people, chat } = await createPeople();
+  const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
+  expect(await boris.decrypt(await anna.encrypt(chat, 'Раз'))).toMatchObject({ text: 'Раз' });
+  await waitForKeyBackup(boris);
+  await signIn(people[1]); // a device that is never used again
+  await boris.revokeDeviceSession(boris.deviceId);
+  await anna.onE2eUpdated(chat);
+  const message = await anna.encrypt(chat, 'Два');
+  await anna.revokeDeviceSession(anna.deviceId);
+  expect(await (await signIn(people[1])).decrypt(message)).toMatchObject({ text: 'Два' });
 });
 
 /** Makes the server behave like one that does not name the signing keys of envelopes. */

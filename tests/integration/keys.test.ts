@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { rotateChatKey } from '../../server/core/chat-keys.ts';
 import { onlineUserIds } from '../../server/core/presence.ts';
 import { TestClient } from '../helpers/client.ts';
 import {
@@ -97,13 +98,11 @@ test('the chat list decrypts the last message once the server can return its key
 });
 
 test('a user who was offline can read a message whose sender has signed out since', async () => {
-  const { anna, boris, withAnna, withBoris } = people;
-  const signBorisOut = () => boris.client.run(({ session }) => session().logout());
+  const { anna, boris, server, withAnna, withBoris } = people;
   await takeAnnaOffline();
-  await signBorisOut(); // after that, his next message needs a new key
-  await boris.client.signIn(boris.email, boris.password);
+  rotateChatKey(server.core, withAnna.conversationId);
   await boris.client.sendText(withAnna, 'До завтра');
-  await signBorisOut();
+  await boris.client.run(({ session }) => session().logout());
   await bringAnnaOnline();
   await anna.client.waitForText(withBoris, 'До завтра');
 });
