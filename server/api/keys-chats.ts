@@ -70,6 +70,12 @@ export const chatKeyRoutes = defineRoutes((api) => {
     const device = requireOwnDevice(core, account.id, text(body, 'deviceId'));
     const undecryptableKeyIds = optionalText(query, 'unopened', { pattern: KEY_IDS_PATTERN });
     if (undecryptableKeyIds) rejectEnvelopes(core, id, device, undecryptableKeyIds.split(','));
+    core.db.run(
+      'INSERT OR REPLACE INTO chat_key_requests (conversationId, deviceId, requestedAt) VALUES (?, ?, ?)',
+      id,
+      device.id,
+      core.clock.iso(),
+    );
     requestKey(core, id, device.id);
   });
 
@@ -193,6 +199,13 @@ function postEnvelopes(core: Core, conversationId: string, slot: string, account
         otherDeviceIds,
       );
       if (changes > 0) receiverIds.push(deviceId);
+    }
+    if (isExistingKey) {
+      core.db.run(
+        'DELETE FROM chat_key_requests WHERE conversationId = ? AND deviceId IN (SELECT value FROM json_each(?))',
+        conversationId,
+        JSON.stringify(receiverIds),
+      );
     }
   });
   if (isExistingKey) core.events.sendToDevices(receiverIds, 'conversation.e2e_updated', { conversationId });

@@ -172,6 +172,24 @@ test('if no device that received the key is connected, devices that may have it 
   expect(await laptop.nextEvent('conversation.e2e_key_needed')).toEqual({ conversationId: chatId });
 });
 
+test('a device that was offline receives each unanswered key request once', async () => {
+  const chatId = await openDirectChat();
+  const keyId = await activateFirstKey(chatId);
+  const laptop = await signIn(server, anna);
+  await boris.call('POST', `/conversations/${chatId}/e2e/request-key`, { deviceId: boris.deviceId });
+  await anna.connect();
+  expect(await anna.nextEvent('conversation.e2e_key_needed')).toEqual({ conversationId: chatId });
+  anna.disconnect();
+  await anna.connect();
+  await anna.call('POST', `/conversations/${chatId}/key-envelopes`, createEnvelopes(1, keyId, anna, boris));
+  await laptop.connect();
+  await post(boris, chatId, withKey(1, keyId));
+  for (const device of [anna, laptop]) {
+    await device.nextEvent('message.new');
+    expect(device.received.map(({ event }) => event)).not.toContain('conversation.e2e_key_needed');
+  }
+});
+
 test('repeated key requests from one device are throttled', async () => {
   const chatId = await openDirectChat();
   await activateFirstKey(chatId);

@@ -12,6 +12,7 @@
 import type { Account } from './accounts.ts';
 import type { Core } from './core.ts';
 import { fail } from './errors.ts';
+import { perServer } from './memory.ts';
 
 export const MESSAGE_SLOT = '';
 export const META_SLOT = 'meta';
@@ -137,4 +138,22 @@ export function requestKey(core: Core, conversationId: string, requestingDeviceI
     ? otherHolderIds
     : otherIds;
   core.events.sendKeyNeeded(recipientIds, conversationId, requestingDeviceId);
+}
+
+/** When devices last connected. Each receives a request once: maybe no one has the key any more. */
+const connectedAt = perServer(() => new Map<string, string>());
+
+/** Sends a device that has connected the unanswered key requests since it last connected. */
+export function repeatKeyRequests(core: Core, userId: string, deviceId: string) {
+  const requests = core.db.all<{ conversationId: string }>(
+    `SELECT DISTINCT conversationId FROM chat_key_requests
+      WHERE deviceId <> ? AND requestedAt > ? AND conversationId IN (SELECT value FROM json_each(?))`,
+    deviceId,
+    connectedAt(core).get(deviceId) ?? '',
+    JSON.stringify(core.directory.chatIdsOf(userId)),
+  );
+  connectedAt(core).set(deviceId, core.clock.iso());
+  for (const { conversationId } of requests) {
+    core.events.sendToDevice(deviceId, 'conversation.e2e_key_needed', { conversationId });
+  }
 }

@@ -8,6 +8,7 @@
  */
 import type { Server as HttpServer } from 'node:http';
 import { type Socket, Server as SocketServer } from 'socket.io';
+import { repeatKeyRequests } from './chat-keys.ts';
 import type { Core } from './core.ts';
 import { fail, HttpError } from './errors.ts';
 import type { Connection } from './events.ts';
@@ -56,7 +57,10 @@ export function openRealtime(
       handleClientEvents(core, socket, { ...PRESENCE_EVENTS, ...clientEvents });
       startPresence(core, socket, connection);
     }
-    if (connection.deviceId) core.directory.onDeviceConnected(connection.userId, connection.deviceId);
+    if (connection.deviceId) {
+      core.directory.onDeviceConnected(connection.userId, connection.deviceId);
+      repeatKeyRequests(core, connection.userId, connection.deviceId);
+    }
   });
   // A suspended tab keeps its connection but sends no heartbeats.
   core.clock.every(10_000, () => {

@@ -150,6 +150,13 @@ CREATE TABLE IF NOT EXISTS chat_key_refusals (
   senderId TEXT NOT NULL,
   PRIMARY KEY (deviceId, keyId, senderId)
 ) WITHOUT ROWID;
+-- Devices that have requested keys of a chat and not received any since.
+CREATE TABLE IF NOT EXISTS chat_key_requests (
+  conversationId TEXT NOT NULL,
+  deviceId TEXT NOT NULL REFERENCES devices (id) ON DELETE CASCADE,
+  requestedAt TEXT NOT NULL,
+  PRIMARY KEY (conversationId, deviceId)
+) WITHOUT ROWID;
 -- Chats that need a new key version, because a member left or a device was removed.
 CREATE TABLE IF NOT EXISTS chat_key_rotations (conversationId TEXT PRIMARY KEY) WITHOUT ROWID;
 -- The first key version for members who may not read earlier history.
