@@ -265,11 +265,21 @@ test('a device that lacks a key receives it from another one', async () => {
   });
   expect(requests).not.toHaveBeenCalled();
   expect(await late.decrypt(message)).toMatchObject({ status: 'missing_session' });
-  await boris.onE2eUpdated(chat);
   await boris.serviceKeyRequest(chat);
   await late.onE2eUpdated(chat);
   expect(listener).toHaveBeenCalledWith(chat);
   expect(await late.decrypt(message)).toMatchObject({ text: 'Привет' });
+});
+
+test('a device that lacks a requested key does not request it as well', async () => {
+  const { people, chat } = await createPeople();
+  const anna = await signIn(people[0]);
+  await signIn(people[1]); // a chat gets a key once both users have a device
+  await anna.encrypt(chat, 'Привет');
+  const late = await signIn(people[1]);
+  await late.serviceKeyRequest(chat);
+  await sleep(100); // it would not wait for the response
+  expect(server.core.db.all('SELECT 1 FROM chat_key_requests')).toEqual([]);
 });
 
 test('a device that lacked a requested key shares it with its next message', async () => {
@@ -279,7 +289,7 @@ test('a device that lacked a requested key shares it with its next message', asy
   await old.encrypt(chat, 'Привет');
   await waitForKeyBackup(old);
   const [anna, boris] = [await signIn(people[0]), await signIn(people[1])];
-  await anna.serviceKeyRequest(chat);
+  await anna.withLocalKeysOnly(() => anna.serviceKeyRequest(chat));
   const message = await anna.encrypt(chat, 'Я с новым телефоном');
   await vi.waitFor(async () => {
     await boris.onE2eUpdated(chat);

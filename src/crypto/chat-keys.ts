@@ -88,6 +88,11 @@ export function resetKeyRequestDelays(conversationId?: string) {
   }
 }
 
+/** Call it when another device has requested keys of the chat: members share them with all devices. */
+export function delayKeyRequest(conversationId: string) {
+  chatMemory().requestedAt.set(conversationId, Date.now());
+}
+
 let localOnlyDepth = 0;
 
 /** While the task runs, nothing in the app fetches keys for reading: a push handler has little time. */

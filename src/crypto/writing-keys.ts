@@ -7,6 +7,7 @@ import { type AccountClient, createAccountClient } from './account-client';
 import {
   announceKeys,
   type ChatKey,
+  delayKeyRequest,
   getChatKey,
   getKeyForWriting,
   getStoreId,
@@ -230,10 +231,13 @@ export async function isChatEndToEnd(conversationId: string): Promise<boolean> {
 /** Shares keys with members' devices that lack them, as far as this device has them. Never rejects. */
 export async function serviceKeyRequest(conversationId: string): Promise<void> {
   const account = createAccountClient();
+  delayKeyRequest(conversationId);
   try {
     for (const keySlot of [MESSAGE_KEYS, META_KEYS]) {
       const state = await keySlot.readState(account, conversationId, { force: true });
       if (typeof state?.keyVersion !== 'number') return;
+      // The key may have been created while this device was offline.
+      await getChatKey(conversationId, state.keyVersion, keySlot.name);
       await shareMissingVersions(account, conversationId, keySlot, state.devices);
     }
   } catch (error) {
