@@ -3,9 +3,11 @@ import { rotateChatKey } from '../../server/core/chat-keys.ts';
 import { onlineUserIds } from '../../server/core/presence.ts';
 import { TestClient } from '../helpers/client.ts';
 import {
+  createNumberedTexts,
   disableLongTimers,
   openChat,
   readShownTexts,
+  sendAll,
   startTwoPeople,
   type TwoPeople,
 } from '../helpers/two-people.ts';
@@ -73,6 +75,29 @@ test.each([
     await boris.client.run(({ messages }) => messages().setActiveConversation(null));
   }
   await boris.client.waitForText(withAnna, text);
+});
+
+test('a long history can be read and searched even if its key has arrived later', async () => {
+  const { anna, boris, withAnna, withBoris } = people;
+  await setSwitches({ missing: ['/account-keys/chat-keys'] });
+  const texts = createNumberedTexts('Рейс', 150);
+  await sendAll(anna.client, withBoris, texts);
+  await readAndLoseDevice(texts.at(-1)!);
+  await takeAnnaOffline();
+  await boris.client.signIn(boris.email, boris.password);
+  const countMatches = () =>
+    boris.client.run(async ({ messages }, chat) => {
+      let count = 0;
+      const report = ({ length }: unknown[]) => (count = length);
+      await messages().searchConversationHistory(chat, 'Рейс', report, { cancelled: false });
+      return count;
+    }, withAnna);
+  expect(await countMatches()).toBe(0); // has fetched the whole history
+  await bringAnnaOnline();
+  await boris.client.waitForText(withAnna, texts.at(-1)!);
+  await boris.client.run(({ messages }, chat) => messages().loadOlderHistory(chat), withAnna);
+  await expect.poll(() => readShownTexts(boris.client, withAnna)).not.toContain('null');
+  expect(await countMatches()).toBe(texts.length);
 });
 
 test('the chat list decrypts the last message once the server can return its key', async () => {

@@ -12,6 +12,7 @@ import { createDevLogger } from '@/tools/dev-logger';
 import { HISTORY_PAGE_SIZE } from '../constants';
 import { ensureDecodedViews } from '../decode';
 import { areNeighbours, compareSequences, lowestSequence } from '../timeline/chain';
+import { isAwaitingKey } from '../timeline/timelines';
 import { advanceSyncState, fetchPage } from './pages';
 import { readHistoryEnd } from './sync-state';
 
@@ -51,7 +52,7 @@ export async function readWholeHistory(
     if (isCancelled()) return true;
     for (const { messageId, decodeStatus } of slice) {
       readIds.add(messageId);
-      if ((decodeStatus ?? 'pending') === 'pending') undecryptedIds.push(messageId);
+      if (isAwaitingKey(decodeStatus ?? 'pending')) undecryptedIds.push(messageId);
     }
     await onPart(slice, /* hasMore */ true);
     before = slice.at(-1)?.sequence ?? null;

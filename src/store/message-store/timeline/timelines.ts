@@ -8,7 +8,6 @@ import { createKeyedQueue } from '@/tools/keyed-queue';
 import { ensureDecodedViews } from '../decode';
 import { refreshPreviewAfterEdit } from '../preview-fields';
 import { messageState } from '../state';
-import type { DecodeStatus } from '../types';
 import { EMPTY_TIMELINE, shareUnchangedRows, sortRows } from './rows';
 import { type UnstoredRow, unstoredRowsOf, withUnstoredRows } from './unstored-rows';
 
@@ -60,10 +59,10 @@ export function updateTimeline(
     return { byConversation: { ...state.byConversation, [conversationId]: updated } };
   });
   // A message is stored before it is decrypted: a read in between, or after a failed attempt, finds no text
-  // for it.
+  // for it. Its key may have arrived while the chat did not show the message.
   const rows = rowsOf(conversationId);
   const hasNewUndecrypted =
-    rows !== rowsBefore && rows.some((row) => row.decodeStatus === 'pending' && !rowsBefore.includes(row));
+    rows !== rowsBefore && rows.some((row) => isAwaitingKey(row.decodeStatus) && !rowsBefore.includes(row));
   if (!hasNewUndecrypted) return;
   redecodeAwaitingKey(conversationId).catch((error) =>
     log('decrypting messages failed', { conversationId, error }),
@@ -115,7 +114,7 @@ export function readAndPaint<T>(
 /** Resolves when a chat shows everything that has been written so far. */
 export const waitForPaint = (conversationId: string) => inTimelineOrder(conversationId, async () => {});
 
-const isAwaitingKey = (status: DecodeStatus) => status === 'missing_session' || status === 'pending';
+export const isAwaitingKey = (status: string) => status === 'missing_session' || status === 'pending';
 
 const idsAwaitingKey = (rows: MessageRow[]) =>
   rows.flatMap((row) =>
