@@ -35,19 +35,23 @@ export const accountKeyRoutes = defineRoutes((api) => {
       identityPublicKey: string;
       signingPublicKey: string;
       encryptedKey: string | null;
+      senderSigningPublicKey: string | null;
     }>(
-      `SELECT id AS deviceId, identityPublicKey, signingPublicKey, encryptedKey FROM devices
+      `SELECT id AS deviceId, identityPublicKey, signingPublicKey, encryptedKey, senderSigningPublicKey
+         FROM devices
          LEFT JOIN account_key_envelopes ON deviceId = id AND keyVersion = ?
         WHERE userId = ? ORDER BY createdAt, id`,
       key?.keyVersion,
       account.id,
     );
+    const own = devices.find(({ deviceId }) => deviceId === device.id);
     return {
       enabled: true,
       keyVersion: key?.keyVersion ?? null,
       keyId: key?.keyId ?? null,
-      envelope: devices.find(({ deviceId }) => deviceId === device.id)?.encryptedKey ?? null,
-      devices: devices.map(({ encryptedKey, ...publicKeys }) => ({
+      envelope: own?.encryptedKey ?? null,
+      senderSigningPublicKey: own?.senderSigningPublicKey ?? null,
+      devices: devices.map(({ encryptedKey, senderSigningPublicKey: _, ...publicKeys }) => ({
         ...publicKeys,
         holds: encryptedKey !== null,
       })),
@@ -73,12 +77,14 @@ export const accountKeyRoutes = defineRoutes((api) => {
           keyId,
         );
       }
-      for (const { deviceId, encryptedKey } of envelopes) {
+      for (const { deviceId, encryptedKey, senderSigningPublicKey } of envelopes) {
         core.db.run(
-          'INSERT OR REPLACE INTO account_key_envelopes (deviceId, keyVersion, encryptedKey) VALUES (?, ?, ?)',
+          `INSERT OR REPLACE INTO account_key_envelopes
+             (deviceId, keyVersion, encryptedKey, senderSigningPublicKey) VALUES (?, ?, ?, ?)`,
           deviceId,
           keyVersion,
           encryptedKey,
+          senderSigningPublicKey,
         );
       }
     });

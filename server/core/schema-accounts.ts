@@ -98,8 +98,13 @@ CREATE TABLE IF NOT EXISTS account_key_envelopes (
   deviceId TEXT NOT NULL REFERENCES devices (id) ON DELETE CASCADE,
   keyVersion INTEGER NOT NULL,
   encryptedKey TEXT NOT NULL,
+  senderSigningPublicKey TEXT,             -- null = the sender's device was removed before this column existed
   PRIMARY KEY (deviceId, keyVersion)
 ) WITHOUT ROWID;
+UPDATE account_key_envelopes
+   SET senderSigningPublicKey =
+       (SELECT signingPublicKey FROM devices WHERE id = json_extract(encryptedKey, '$.sd'))
+ WHERE senderSigningPublicKey IS NULL AND json_valid(encryptedKey);
 CREATE TABLE IF NOT EXISTS account_archives (
   userId TEXT PRIMARY KEY REFERENCES accounts (id),
   keyVersion INTEGER NOT NULL,

@@ -6,6 +6,7 @@ import { createDevLogger } from '@/tools/dev-logger';
 import { isOver } from '@/tools/is-over';
 import { type AccountClient, createAccountClient } from './account-client';
 import { ensureDeviceRegistered } from './device-registration';
+import type { SealedKeyEnvelope } from './envelopes';
 import {
   decryptKeyEnvelope,
   encryptKeyForDevices,
@@ -50,6 +51,8 @@ interface AccountKeyState {
   keyId: string | null;
   /** The current version, encrypted for this device. */
   envelope: string | null;
+  /** Verifies the envelope, even if its sender has signed out since. Null for some old ones. */
+  senderSigningPublicKey?: string | null;
   devices: AccountDevice[];
 }
 
@@ -171,12 +174,16 @@ async function decryptOwnEnvelope(
   { userId }: KeyOperation,
   state: AccountKeyState,
 ): Promise<AccountKey | null> {
-  const { keyVersion, keyId, envelope, devices } = state;
+  const { keyVersion, keyId, envelope, senderSigningPublicKey, devices } = state;
   if (!envelope || !keyVersion || !keyId) return null;
   try {
     const { deviceId } = await ensureDeviceRegistered();
     const context = { conversationId: `account:${userId}`, keyVersion, keyId, recipientDeviceId: deviceId };
-    return await decryptKeyEnvelope(envelope, context, await getOrCreateDeviceIdentity(), devices);
+    const { sd } = JSON.parse(envelope) as SealedKeyEnvelope;
+    const senders = senderSigningPublicKey
+      ? [{ deviceId: sd, signingPublicKey: senderSigningPublicKey }]
+      : devices;
+    return await decryptKeyEnvelope(envelope, context, await getOrCreateDeviceIdentity(), senders);
   } catch (error) {
     log('the envelope could not be decrypted', { error: String(error) });
     return null;

@@ -314,7 +314,17 @@ test('a device without the password receives the account key soon after another 
   vi.useRealTimers();
 });
 
-test('the account key is shared again if its sender was signed out before it was read', async () => {
+test('a device can read the account key whose sender has signed out since', async () => {
+  const person = await server.createAccount();
+  const [sender, lateDevice] = [await signIn(person), await signIn(person)];
+  const key = await sender.getAccountKey();
+  await sender.revokeDeviceSession(sender.deviceId);
+  await lateDevice.deleteStoredPasswordKey();
+  lateDevice.forgetPasswordKey();
+  expect(await lateDevice.getAccountKey()).toEqual(key);
+});
+
+test('the account key is shared again if it cannot be verified because its sender was signed out', async () => {
   const person = await server.createAccount();
   const [sender, otherDevice, lateDevice] = [
     await signIn(person),
@@ -324,6 +334,8 @@ test('the account key is shared again if its sender was signed out before it was
   const key = await sender.getAccountKey();
   expect(await otherDevice.getAccountKey()).toEqual(key);
   await sender.revokeDeviceSession(sender.deviceId);
+  // As after an update from a version that did not store the sender's key.
+  server.core.db.run('UPDATE account_key_envelopes SET senderSigningPublicKey = NULL');
   await lateDevice.deleteStoredPasswordKey();
   lateDevice.forgetPasswordKey();
   expect(await lateDevice.getAccountKey()).toBeNull();
