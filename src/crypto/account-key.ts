@@ -1,7 +1,7 @@
 import { perAccount } from '@/core/account-store';
 import { ApiError } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
-import { onServerEventAlways } from '@/session/server-events';
+import { onChannelEvent, onServerEventAlways } from '@/session/server-events';
 import { createDevLogger } from '@/tools/dev-logger';
 import { isOver } from '@/tools/is-over';
 import { type AccountClient, createAccountClient } from './account-client';
@@ -415,3 +415,4 @@ export async function serviceAccountKeyRequest(): Promise<void> {
 }
 
 onServerEventAlways('account.key_needed', serviceAccountKeyRequest);
+onChannelEvent('connected', serviceAccountKeyRequest); // the event may have been missed

@@ -25,6 +25,8 @@ const takeAnnaOffline = async () => {
 };
 const bringAnnaOnline = () => people.anna.client.run(({ appState }) => appState.setAppStateForTest('active'));
 
+const signOut = (client: TestClient) => client.run(({ session }) => session().logout());
+
 /** Lets Boris read the text, lose his device right after, and get a new one that is not signed in yet. */
 async function readAndLoseDevice(text: string) {
   const { server, boris, withAnna } = people;
@@ -127,7 +129,25 @@ test('a user who was offline can read a message whose sender has signed out sinc
   await takeAnnaOffline();
   rotateChatKey(server.core, withAnna.conversationId);
   await boris.client.sendText(withAnna, 'До завтра');
-  await boris.client.run(({ session }) => session().logout());
+  await signOut(boris.client);
   await bringAnnaOnline();
   await anna.client.waitForText(withBoris, 'До завтра');
+});
+
+test('after a password reset, a new device gets the account key as soon as the previous one is back online', async () => {
+  const { anna, server } = people;
+  await takeAnnaOffline();
+  server.core.db.run('DELETE FROM account_archives WHERE userId = ?', anna.id); // as the reset does
+  const newDevice = await TestClient.start(server.url);
+  await newDevice.signIn(anna.email, anna.password);
+  const countDevicesWithKey = () =>
+    server.core.db.all(
+      'SELECT 1 FROM account_key_envelopes JOIN devices ON id = deviceId WHERE userId = ?',
+      anna.id,
+    ).length;
+  expect(countDevicesWithKey()).toBe(1);
+  await bringAnnaOnline();
+  await expect.poll(countDevicesWithKey).toBe(2);
+  await signOut(newDevice);
+  await newDevice.close();
 });
