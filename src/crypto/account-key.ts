@@ -291,8 +291,6 @@ async function decryptArchive(operation: KeyOperation): Promise<ArchiveResult> {
   if (!bytes) return { status: 'unreadable' };
   const key = { keyVersion, kid: keyId, key: bytes };
   await writeStoredKey(operation.account, STORE_ID, key);
-  operation.memory.archivedKey = { kid: keyId, salt: current.kdf.salt };
-  await deleteStoredPasswordKey();
   return { status: 'decrypted', key };
 }
 

@@ -55,6 +55,34 @@ test('a new device can read a chat, even if the previous one was lost soon after
   await bringAnnaOnline();
 });
 
+test('a device that returns after a password reset backs up the chat keys that only it still has', async () => {
+  const { anna, server } = people;
+  const { id: conversationId } = await anna.client.run(({ conversationsApi }) =>
+    conversationsApi.getSavedConversation(),
+  );
+  const savedMessages = { ...people.withBoris, conversationId, peerUserId: null };
+  const isBackedUp = () =>
+    server.core.db.one(
+      `SELECT 1 FROM chat_key_backups JOIN account_keys ON accountKeyId = account_keys.keyId
+        WHERE conversationId = ?`,
+      conversationId,
+    );
+  await anna.client.sendText(savedMessages, 'Паспорт в комоде');
+  await expect.poll(isBackedUp).toBeTruthy();
+  await signOut(anna.client);
+  server.core.db.run('DELETE FROM account_archives WHERE userId = ?', anna.id); // as the reset does
+
+  const newDevice = await TestClient.start(server.url);
+  await newDevice.signIn(anna.email, anna.password);
+  const hasArchive = () => server.core.db.one('SELECT 1 FROM account_archives WHERE userId = ?', anna.id);
+  await expect.poll(hasArchive).toBeTruthy();
+  await signOut(newDevice);
+  expect(isBackedUp()).toBeFalsy();
+  await anna.client.signIn(anna.email, anna.password);
+  await expect.poll(isBackedUp).toBeTruthy();
+  await newDevice.close();
+});
+
 test.each([
   ['as soon as a member with its key is back online', false],
   ['when it is opened again, if that member hides their online status', true],
