@@ -1,5 +1,6 @@
 import { setContactAlias, setContactNote, setContactPhoto } from '@/api/contacts-api';
 import { createSignInCheck } from '@/core/account-scope';
+import type { AccountKey } from '@/crypto/account-key';
 import { parseSealedText } from '@/crypto/envelopes';
 import {
   decryptContactAlias,
@@ -40,7 +41,6 @@ interface EncryptedValue {
 
 export interface EncryptedContactField {
   getEncrypted(contact: Contact): EncryptedValue;
-  getDecrypted(contact: Contact): string | null;
   toContactFields(encrypted: EncryptedValue, value: string | null): Partial<Contact>;
   encrypt(contactId: string, version: number, value: string): Promise<string>;
   decrypt(contactId: string, ciphertext: string): Promise<string | null>;
@@ -57,7 +57,6 @@ export const aliasField: EncryptedContactField = {
     ciphertext: contact.aliasCiphertext ?? null,
     version: contact.aliasVersion ?? 0,
   }),
-  getDecrypted: (contact) => contact.displayAlias ?? null,
   toContactFields: ({ ciphertext, version }, value) => ({
     aliasCiphertext: ciphertext,
     aliasVersion: version,
@@ -79,7 +78,6 @@ export const noteField: EncryptedContactField = {
     ciphertext: contact.noteCiphertext ?? null,
     version: contact.noteVersion ?? 0,
   }),
-  getDecrypted: (contact) => contact.displayNote ?? null,
   toContactFields: ({ ciphertext, version }, value) => ({
     noteCiphertext: ciphertext,
     noteVersion: version,
@@ -101,7 +99,6 @@ export const photoField: EncryptedContactField = {
     ciphertext: contact.photoCiphertext ?? null,
     version: contact.photoVersion ?? 0,
   }),
-  getDecrypted: (contact) => contact.customPhotoUri ?? null,
   toContactFields: ({ ciphertext, version }, value) => ({
     photoCiphertext: ciphertext,
     photoVersion: version,
@@ -185,8 +182,13 @@ export async function deleteDecryptedFields(contactId: string): Promise<void> {
   await deleteContactPhotoCache(contactId);
 }
 
-/** Returns the value if it is still encrypted in the older format, else null. */
-export function getLegacyValue(field: EncryptedContactField, contact: Contact): string | null {
+/** Returns the value if it is still encrypted in the older format or with a former account key, else null. */
+export async function getOutdatedValue(
+  field: EncryptedContactField,
+  contact: Contact,
+  accountKey: AccountKey,
+): Promise<string | null> {
   const { ciphertext } = field.getEncrypted(contact);
-  return ciphertext && !parseSealedText(ciphertext) ? field.getDecrypted(contact) : null;
+  if (!ciphertext || parseSealedText(ciphertext)?.kid === accountKey.kid) return null;
+  return field.decrypt(contact.id, ciphertext);
 }

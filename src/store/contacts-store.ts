@@ -9,7 +9,7 @@ import {
   decryptContacts,
   deleteDecryptedFields,
   type EncryptedContactField,
-  getLegacyValue,
+  getOutdatedValue,
   noteField,
   photoField,
   sendFieldValue,
@@ -102,7 +102,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
       // Notifications work without the photo.
       if (contact.customPhotoUri) cacheContactPhoto(contact.id, contact.customPhotoUri).catch(() => {});
     }
-    void reencryptLegacyFields();
+    void reencryptOutdatedFields();
     await upsertLocalContacts(fetched);
     await deleteLocalContactsNotIn(fetched.map(({ id }) => id));
   }
@@ -137,8 +137,11 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
   /** Set once the account key is available: one pass over the contacts is enough. */
   let hasReencrypted = false;
 
-  /** Re-encrypts with the account key what an earlier version encrypted in its own format. */
-  async function reencryptLegacyFields() {
+  /**
+   * Re-encrypts with the account key what an earlier version encrypted in its own format. Likewise what is
+   * encrypted with a former account key: other devices may not have it.
+   */
+  async function reencryptOutdatedFields() {
     if (hasReencrypted) return;
     const accountKey = await getAccountKey().catch(() => null);
     if (!accountKey || hasReencrypted) return; // a concurrent call may have been faster
@@ -147,7 +150,8 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
       try {
         for (const field of [aliasField, noteField, photoField]) {
           const contact = get().contactsById[id];
-          const value = contact && getLegacyValue(field, contact);
+          const value =
+            contact && (await rejectIfAccountChanged(getOutdatedValue(field, contact, accountKey)));
           if (value) await changeField(field, id, value);
         }
       } catch (error) {

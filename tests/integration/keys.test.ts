@@ -55,8 +55,8 @@ test('a new device can read a chat, even if the previous one was lost soon after
   await bringAnnaOnline();
 });
 
-test('a device that returns after a password reset backs up the chat keys that only it still has', async () => {
-  const { anna, server } = people;
+test('a device that returns after a password reset restores what only it can still decrypt', async () => {
+  const { anna, boris, server } = people;
   const { id: conversationId } = await anna.client.run(({ conversationsApi }) =>
     conversationsApi.getSavedConversation(),
   );
@@ -68,6 +68,10 @@ test('a device that returns after a password reset backs up the chat keys that o
       conversationId,
     );
   await anna.client.sendText(savedMessages, 'Паспорт в комоде');
+  await anna.client.run(async ({ contacts }, id) => {
+    await contacts().add(id);
+    await contacts().setAlias(id, 'Боря');
+  }, boris.id);
   await expect.poll(isBackedUp).toBeTruthy();
   await signOut(anna.client);
   server.core.db.run('DELETE FROM account_archives WHERE userId = ?', anna.id); // as the reset does
@@ -80,6 +84,15 @@ test('a device that returns after a password reset backs up the chat keys that o
   expect(isBackedUp()).toBeFalsy();
   await anna.client.signIn(anna.email, anna.password);
   await expect.poll(isBackedUp).toBeTruthy();
+  await anna.client.run(({ contacts }) => contacts().refresh());
+  await newDevice.signIn(anna.email, anna.password);
+  const readAlias = () =>
+    newDevice.run(async ({ contacts }, id) => {
+      await contacts().refresh();
+      return contacts().contactsById[id]?.displayAlias;
+    }, boris.id);
+  await expect.poll(readAlias).toBe('Боря');
+  await signOut(newDevice);
   await newDevice.close();
 });
 
