@@ -152,6 +152,20 @@ test('a rejected token refresh does not end the session that another tab has sta
   for (const tab of tabs) tab.close();
 });
 
+test('a tab that was asleep while another user signed in does not use their session', async () => {
+  const { entries } = browser;
+  const tabs = await openTwoTabs();
+  await tabs[0].requestProfile();
+  const sent = recordTokenRefreshes();
+  const { body } = await request(server, 'POST', '/auth/login', await server.createAccount());
+  entries.set('access_token', 'expired'); // the previous user's, which the tab has in memory
+  entries.set('refresh_token', body.refreshToken);
+  entries.set('cached_user', JSON.stringify(body.user));
+  await expect(tabs[0].requestProfile()).rejects.toMatchObject({ status: 401 });
+  expect(sent).not.toContain(body.refreshToken);
+  for (const tab of tabs) tab.close();
+});
+
 test('opening a tab while another one signs in does not end the new session', async () => {
   const { entries } = browser;
   const { body } = await request(server, 'POST', '/auth/login', person);

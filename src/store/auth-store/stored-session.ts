@@ -40,6 +40,13 @@ export function withSessionLock<T>(task: () => Promise<T>): Promise<T> {
 /** Returns false if another user has signed in from another tab. */
 export const isVaultOfCurrentUser = async () => (await getCachedUser())?.id === getActiveAccountScope();
 
+/** Returns false if that is not certain, because no profile is stored or no one is signed in yet. */
+export async function isVaultOfOtherUser(): Promise<boolean> {
+  const scope = getActiveAccountScope();
+  const user = await getCachedUser();
+  return scope !== null && user !== null && user.id !== scope;
+}
+
 /**
  * Stores the refresh token first, as the app may close between the two writes: once the server sees the new
  * access token, it forgets the old refresh token. For the same reason, new tokens that could not be stored

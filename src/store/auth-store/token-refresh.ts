@@ -11,6 +11,7 @@ import { endRejectedSession } from './sign-out';
 import { publishSession } from './state';
 import {
   isVaultOfCurrentUser,
+  isVaultOfOtherUser,
   saveGreetingName,
   saveProfile,
   storeTokens,
@@ -53,6 +54,8 @@ async function refreshTokens(rejectedToken: string | null): Promise<boolean> {
       // Refreshed by an earlier request or another tab, in which another user may have signed in.
       return withSessionLock(isVaultOfCurrentUser);
     }
+    // A tab that was asleep still has the previous user's access token.
+    if (await withSessionLock(isVaultOfOtherUser)) return false;
     try {
       const device = await getLocalDeviceState();
       const deviceId = device?.deviceId;
