@@ -226,8 +226,8 @@ export function createChat(core: Core, fields: Pick<Chat, 'kind' | 'spaceId' | '
 }
 
 /**
- * Adds a user to a chat, even one who had left it. Permissions, limits, notices and revisions are up to the
- * caller. Earlier messages never count as unread.
+ * Adds a user to a chat. One who had left it sees as much of the history as any new member. Permissions,
+ * limits, notices and revisions are up to the caller. Earlier messages never count as unread.
  */
 export function insertMember(
   core: Core,
@@ -244,7 +244,7 @@ export function insertMember(
        ON CONFLICT (conversationId, userId) DO UPDATE SET role = excluded.role, joinedAt = excluded.joinedAt,
          leftAt = NULL, membershipVersion = membershipVersion + 1, tag = NULL,
          botAdminRights = excluded.botAdminRights,
-         visibleAfter = max(visibleAfter, excluded.visibleAfter), countedAfter = excluded.countedAfter,
+         visibleAfter = excluded.visibleAfter, countedAfter = excluded.countedAfter,
          unreadCount = 0, hidden = 0, archived = 0`,
     chat.id,
     userId,

@@ -31,6 +31,10 @@ const post = (user: ApiUser, chatId: string, text: string, more: object = {}) =>
   });
 const loadChat = async (user: ApiUser, chatId: string) =>
   (await user.call('GET', `/conversations/${chatId}`)).body.conversation;
+const loadTexts = async (user: ApiUser, chatId: string) => {
+  const { messages } = (await user.call('GET', `/conversations/${chatId}/messages`)).body;
+  return messages.flatMap((message: { ciphertext?: string }) => message.ciphertext ?? []);
+};
 const getStatuses = async (user: ApiUser, calls: [string, string, object?][]) => {
   const statuses = [];
   for (const [method, path, body] of calls) statuses.push((await user.call(method, path, body)).status);
@@ -82,11 +86,22 @@ test('messages of a closed group stay hidden from new members after it is opened
     await post(boris, chatId, 'между нами');
     await anna.call('PATCH', `/conversations/${chatId}/metadata`, { isOpen: true, ...settings });
     await eva.call('POST', `/conversations/${chatId}/join`);
-    const { messages } = (await eva.call('GET', `/conversations/${chatId}/messages`)).body;
-    return messages.flatMap((message: { ciphertext?: string }) => message.ciphertext ?? []);
+    return loadTexts(eva, chatId);
   };
   expect(await loadTextsAfterJoining({})).toEqual([]);
   expect(await loadTextsAfterJoining({ historyVisibleToNewMembers: true })).toEqual(['между нами']);
+});
+
+test('a user who is added again can read the history if it has become visible to new members', async () => {
+  const chatId = await createGroup();
+  const members = `/conversations/${chatId}/members`;
+  await post(anna, chatId, 'до Евы');
+  await anna.call('POST', members, { userId: eva.id });
+  expect(await loadTexts(eva, chatId)).toEqual([]);
+  await anna.call('DELETE', `${members}/${eva.id}`);
+  await anna.call('PATCH', `/conversations/${chatId}/metadata`, { historyVisibleToNewMembers: true });
+  await anna.call('POST', members, { userId: eva.id });
+  expect(await loadTexts(eva, chatId)).toEqual(['до Евы']);
 });
 
 test('members are not notified of changes to messages from before they joined', async () => {
