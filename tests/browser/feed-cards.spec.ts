@@ -53,7 +53,7 @@ test('a long text expands beside its photos and continues below them, then colla
 
   await expect(async () => {
     await marina.mouse.wheel(0, 200);
-    expect((await card.boundingBox())!.y).toBeLessThan(0);
+    expect((await waitUntilStable(() => card.boundingBox()))!.y).toBeLessThan(0);
   }).toPass();
   const collapseButtonBox = await waitUntilStable(() => button(card, 'Свернуть').boundingBox());
   await button(card, 'Свернуть').click();
@@ -67,7 +67,7 @@ test('a long text expands beside its photos and continues below them, then colla
   await marina.mouse.move(60, 200);
   await expect(async () => {
     await marina.mouse.wheel(0, 50);
-    expect((await card.boundingBox())!.y).toBeLessThan(0);
+    expect((await waitUntilStable(() => card.boundingBox()))!.y).toBeLessThan(0);
   }).toPass();
   await marina.mouse.click(60, 200); // on the text, which collapses it, too
   await expect.poll(async () => (await card.boundingBox())?.height).toBe(collapsedHeight);

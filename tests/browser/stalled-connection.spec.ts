@@ -38,6 +38,8 @@ test('changes made on a stalled connection reach all users after a reload', asyn
     .last()
     .click();
   await chooseMenuItem(igor, 'Встреча в пять', 'Изменить');
+  await expect(composer(igor)).toHaveText('Встреча в пять');
+  await expect(composer(igor)).toBeFocused();
   await composer(igor).fill('Встреча в шесть');
   await igor.keyboard.press('Enter');
   await expect(findMessage(igor, 'Встреча в шесть')).toBeVisible();
