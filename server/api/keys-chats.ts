@@ -200,15 +200,26 @@ function postEnvelopes(core: Core, conversationId: string, slot: string, account
       );
       if (changes > 0) receiverIds.push(deviceId);
     }
-    if (isExistingKey) {
-      core.db.run(
-        'DELETE FROM chat_key_requests WHERE conversationId = ? AND deviceId IN (SELECT value FROM json_each(?))',
-        conversationId,
-        JSON.stringify(receiverIds),
-      );
-    }
+    if (isExistingKey) deleteAnsweredRequests(core, conversationId, receiverIds);
   });
   if (isExistingKey) core.events.sendToDevices(receiverIds, 'conversation.e2e_updated', { conversationId });
+}
+
+/** A request stays open until its device has the active key: those who sent another one may not have it. */
+function deleteAnsweredRequests(core: Core, conversationId: string, receiverIds: string[]) {
+  const activeKey = findActiveKey(core, conversationId);
+  core.db.run(
+    `DELETE FROM chat_key_requests
+      WHERE conversationId = ? AND deviceId IN (SELECT value FROM json_each(?))
+        AND deviceId IN (SELECT deviceId FROM chat_key_envelopes
+                          WHERE conversationId = ? AND slot = ? AND keyVersion = ? AND keyId = ?)`,
+    conversationId,
+    JSON.stringify(receiverIds),
+    conversationId,
+    MESSAGE_SLOT,
+    activeKey?.keyVersion,
+    activeKey?.keyId,
+  );
 }
 
 /** Drops unreadable envelopes. Other users who sent one cannot send that key to this device again. */

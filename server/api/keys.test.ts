@@ -190,6 +190,18 @@ test('a device that was offline receives each unanswered key request once', asyn
   }
 });
 
+test('a key request stays open if the device has only received an older key', async () => {
+  const chatId = await openDirectChat();
+  const path = `/conversations/${chatId}`;
+  const [firstKeyId, nextKeyId] = [await activateFirstKey(chatId), newKeyId()];
+  await callApi(anna, `POST ${path}/key-envelopes`, createEnvelopes(2, nextKeyId, anna, anna));
+  await callApi(anna, `POST ${path}/e2e/activate`, { keyVersion: 2, keyId: nextKeyId });
+  await callApi(boris, `POST ${path}/e2e/request-key`, { deviceId: boris.deviceId });
+  await callApi(anna, `POST ${path}/key-envelopes`, createEnvelopes(1, firstKeyId, anna, boris));
+  await anna.connect();
+  expect(await anna.nextEvent('conversation.e2e_key_needed')).toEqual({ conversationId: chatId });
+});
+
 test('repeated key requests from one device are throttled', async () => {
   const chatId = await openDirectChat();
   await activateFirstKey(chatId);

@@ -155,7 +155,7 @@ CREATE TABLE IF NOT EXISTS chat_key_refusals (
   senderId TEXT NOT NULL,
   PRIMARY KEY (deviceId, keyId, senderId)
 ) WITHOUT ROWID;
--- Devices that have requested keys of a chat and not received any since.
+-- Devices that have requested keys of a chat. Deleted when they receive one and have the active key.
 CREATE TABLE IF NOT EXISTS chat_key_requests (
   conversationId TEXT NOT NULL,
   deviceId TEXT NOT NULL REFERENCES devices (id) ON DELETE CASCADE,
