@@ -138,7 +138,8 @@ export async function getAccountKey(): Promise<AccountKey | null> {
 async function findAccountKey(operation: KeyOperation): Promise<AccountKey | null> {
   await restorePasswordKey();
   const state = await lookUpState(operation).catch(() => null);
-  if (!state?.enabled) return null;
+  if (!state) return readLastKnownKey(operation);
+  if (!state.enabled) return null;
   if (state.keyVersion === null) {
     const archive = await decryptArchive(operation);
     return archive.status === 'unknown' ? null : createKeyVersion(operation, 1, state, archive.key);
@@ -168,6 +169,13 @@ async function findAccountKey(operation: KeyOperation): Promise<AccountKey | nul
   }
   await requestKeyFromOtherDevices(operation);
   return null;
+}
+
+/** Without the key, the user's notes would be sent in a format that the server operator can read. */
+async function readLastKnownKey({ memory }: KeyOperation): Promise<AccountKey | null> {
+  const { keyVersion, keyId } = memory.state?.value ?? {};
+  const stored = keyVersion ? await readStoredKey(STORE_ID, keyVersion) : null;
+  return stored?.kid === keyId ? stored : null;
 }
 
 async function decryptOwnEnvelope(
@@ -408,7 +416,8 @@ export async function isAccountKeyElsewhere(): Promise<boolean> {
  * rejects.
  */
 export async function serviceAccountKeyRequest(): Promise<void> {
-  accountMemory().state = null;
+  const { state } = accountMemory();
+  if (state) state.at = 0;
   await getAccountKey().catch((error) => log('loading the key to share it failed', { error: String(error) }));
 }
 

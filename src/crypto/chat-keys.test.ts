@@ -348,6 +348,15 @@ test('the account key is shared again if it cannot be verified because its sende
   vi.useRealTimers();
 });
 
+test('notes about contacts stay encrypted if the server cannot be reached after a key request', async () => {
+  const device = await signIn(await server.createAccount());
+  await device.getAccountKey(); // creates it
+  const key = await device.getAccountKey();
+  server.core.switches.failNext = { count: 2, status: 503, method: 'GET', path: '/devices/account-key' };
+  await device.serviceAccountKeyRequest();
+  expect(await device.encryptContactNote('u9', 1, 'Код сейфа 4711')).toContain(key!.kid);
+});
+
 test('a password archive that could not be fetched is never replaced with a new account key', async () => {
   const person = await server.createAccount();
   const old = await signIn(person);
