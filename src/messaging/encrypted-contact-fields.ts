@@ -165,15 +165,23 @@ async function createDecrypter(
   };
 }
 
+export interface SendOptions {
+  /** Rejects without the account key, instead of sending the value in the older format. */
+  requireAccountKey?: boolean;
+}
+
 /** Sends the value, encrypted for the version number that the server will give it. */
 export async function sendFieldValue(
   field: EncryptedContactField,
   contactId: string,
   contact: Contact | undefined,
   value: string | null,
+  { requireAccountKey = false }: SendOptions = {},
 ): Promise<EncryptedValue> {
   const nextVersion = (contact ? field.getEncrypted(contact).version : 0) + 1;
-  return field.send(contactId, value === null ? null : await field.encrypt(contactId, nextVersion, value));
+  const ciphertext = value === null ? null : await field.encrypt(contactId, nextVersion, value);
+  if (requireAccountKey && !parseSealedText(ciphertext)) throw new Error('the account key is missing');
+  return field.send(contactId, ciphertext);
 }
 
 export async function deleteDecryptedFields(contactId: string): Promise<void> {

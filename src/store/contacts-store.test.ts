@@ -1,7 +1,28 @@
 import { expect, test, vi } from 'vitest';
+import { getAccountKey } from '@/crypto/account-key';
+import { decryptContactNote, encryptContactNote } from '@/crypto/metadata';
 import { signInNewUser } from '@/storage/test-fixtures';
 import { useAuthStore } from './auth-store';
 import { useContactsStore } from './contacts-store';
+
+vi.mock('@/crypto/account-key');
+vi.mock('@/crypto/metadata');
+
+test('notes that use a former account key are encrypted again, but never in the older format', async () => {
+  signInNewUser();
+  useAuthStore.setState({ status: 'authenticated' });
+  const seal = (kid: string) => JSON.stringify({ f: 'a2', v: 1, kid, n: 'n', c: 'c' });
+  vi.mocked(getAccountKey).mockResolvedValue({ keyVersion: 2, kid: 'current', key: new Uint8Array(32) });
+  vi.mocked(decryptContactNote).mockResolvedValue('Код сейфа 4711');
+  vi.mocked(encryptContactNote).mockResolvedValueOnce('older format').mockResolvedValue(seal('current'));
+  const contacts = ['boris', 'vera'].map((id) => ({ id, noteCiphertext: seal('former'), noteVersion: 1 }));
+  const fetchMock = vi.fn(async (_url: string, _request?: RequestInit) => Response.json({ contacts }));
+  vi.stubGlobal('fetch', fetchMock);
+  await useContactsStore.getState().refresh();
+  const listSentNotes = () =>
+    fetchMock.mock.calls.flatMap(([url, request]) => (url.endsWith('/note') ? request?.body : []));
+  await expect.poll(listSentNotes).toEqual([JSON.stringify({ noteCiphertext: seal('current') })]);
+});
 
 test('refreshIfStale reloads the contacts only when loading them has failed, or they are old', async () => {
   signInNewUser();

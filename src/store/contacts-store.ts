@@ -12,6 +12,7 @@ import {
   getOutdatedValue,
   noteField,
   photoField,
+  type SendOptions,
   sendFieldValue,
 } from '@/messaging/encrypted-contact-fields';
 import type { Contact } from '@/model/types/people';
@@ -118,9 +119,14 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     if (!get().isLoaded) set({ isLoaded: true });
   }
 
-  async function changeField(field: EncryptedContactField, userId: string, value: string | null) {
+  async function changeField(
+    field: EncryptedContactField,
+    userId: string,
+    value: string | null,
+    options?: SendOptions,
+  ) {
     const encrypted = await rejectIfAccountChanged(
-      sendFieldValue(field, userId, get().contactsById[userId], value),
+      sendFieldValue(field, userId, get().contactsById[userId], value, options),
     );
     responseGuard.invalidate();
     change(userId, field.toContactFields(encrypted, value));
@@ -152,7 +158,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
           const contact = get().contactsById[id];
           const value =
             contact && (await rejectIfAccountChanged(getOutdatedValue(field, contact, accountKey)));
-          if (value) await changeField(field, id, value);
+          if (value) await changeField(field, id, value, { requireAccountKey: true });
         }
       } catch (error) {
         if (error instanceof AccountChangedError) return;
