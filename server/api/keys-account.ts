@@ -92,7 +92,8 @@ export const accountKeyRoutes = defineRoutes((api) => {
 
   api.post('/devices/account-key/request', ({ core, account, body }) => {
     const device = requireOwnDevice(core, account.id, text(body, 'deviceId'));
-    // A device cannot verify envelopes from removed devices. Without them, others see that it lacks the key.
+    // It may be unable to verify an old envelope from a removed device. Without it, others see that the device
+    // lacks the key.
     core.db.run(
       `DELETE FROM account_key_envelopes
         WHERE deviceId = ? AND json_extract(encryptedKey, '$.sd') NOT IN (SELECT id FROM devices)`,
