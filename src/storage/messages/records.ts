@@ -8,6 +8,7 @@ import { getLocalDb } from '../local-db';
 import { createRowWriter, JSON_LIST } from '../rows';
 import type { LocalMessageRecord, MessageLocation } from '../types';
 import { notifyLocalMessagesChanged } from './changes';
+import { deleteViewsStep } from './views';
 
 // `fields.ts` explains the rules.
 const COLUMNS = listFieldsByRule(MESSAGE_FIELDS, 'first', 'latest', 'known');
@@ -40,10 +41,15 @@ export const isAsStored = (record: LocalMessageRecord, stored: LocalMessageRecor
  */
 export const createMessageSteps = createRowWriter('local_messages', MESSAGE_FIELDS, 'ON CONFLICT DO NOTHING');
 
-/** Stores all of them or none. */
-export async function upsertMessages(records: LocalMessageRecord[]): Promise<void> {
+/**
+ * Stores all of them or none. The texts of `editedIds` are deleted in the same transaction: if the app closed
+ * in between, the old ones would stay.
+ */
+export async function upsertMessages(records: LocalMessageRecord[], editedIds: string[] = []): Promise<void> {
   if (records.length === 0) return;
-  await writeBatch(createMessageSteps(records));
+  const steps = createMessageSteps(records);
+  if (editedIds.length > 0) steps.push(deleteViewsStep(editedIds));
+  await writeBatch(steps);
   notifyLocalMessagesChanged({ conversationIds: records.map(({ conversationId }) => conversationId) });
 }
 

@@ -91,14 +91,10 @@ export async function listMessagesWithFile(attachmentId: string): Promise<Messag
   );
 }
 
-export async function deleteMessageViews(messageIds: string[]): Promise<void> {
-  if (messageIds.length === 0) return;
-  const db = await getLocalDb();
-  await db.run(`DELETE FROM local_message_views WHERE messageId IN ${JSON_LIST}`, [
-    JSON.stringify(messageIds),
-  ]);
-  notifyLocalMessagesChanged({ messageIds });
-}
+export const deleteViewsStep = (messageIds: string[]): SqlStep => [
+  `DELETE FROM local_message_views WHERE messageId IN ${JSON_LIST}`,
+  [JSON.stringify(messageIds)],
+];
 
 /** From all chats, newest first. */
 export async function listDecodedMessageTexts(): Promise<DecodedMessageText[]> {

@@ -11,10 +11,12 @@ import {
   getLocalConversation,
   upsertLocalConversation,
 } from '@/storage/conversations';
+import { getAccountDb } from '@/storage/local-db';
 import {
   advanceOwnReadMarks,
   expireLocalMessages,
   getMessageById,
+  getMessageViews,
   messageRecordFromEnvelope,
   readStoredMessages,
   updateMessageDeleted,
@@ -37,6 +39,7 @@ import { ingestInboxMessages, previewInboxMessages } from './ingest';
 import { handleIncomingNew } from './new-messages';
 import { waitForNotifications } from './notify';
 import { storeArrivals } from './store-arrivals';
+import { mergeMessages } from './stored-messages';
 
 const requests: string[] = [];
 /** The newest messages on the server. */
@@ -88,6 +91,16 @@ beforeEach(async () => {
   requests.length = 0;
   setAppStateForTest('active');
   await setUpChat({ type: 'group', title: 'Дача', lastMessageSequence: null });
+});
+
+test('an edited message does not keep its old text if the app closes while the edit is being stored', async () => {
+  await ingestInboxMessages('chat', [await envelope(1, 'в пять')], 0);
+  const db = await getAccountDb();
+  const run = vi.spyOn(db, 'run').mockRejectedValue(new Error('the app has closed'));
+  const edited = await envelope(1, 'в шесть', { editedAt: new Date().toISOString() });
+  await mergeMessages([messageRecordFromEnvelope(edited)]).catch(() => {});
+  run.mockRestore();
+  expect((await getMessageViews(['message-1'])).get('message-1')?.renderText).not.toBe('в пять');
 });
 
 test('a push counts new messages from others and reports a gap before them', async () => {

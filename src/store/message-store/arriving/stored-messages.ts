@@ -3,7 +3,6 @@ import { ownUserId } from '@/core/current-account';
 import type { MessageEnvelope, MessageReaction } from '@/model/types/messages';
 import { getLocalConversation } from '@/storage/conversations';
 import {
-  deleteMessageViews,
   getReactionsForMessages,
   isAsStored,
   messageRecordFromEnvelope,
@@ -77,12 +76,14 @@ export async function mergeMessages(records: LocalMessageRecord[]): Promise<void
     return storedMessage.ciphertext !== record.ciphertext;
   });
   const changed = current.filter((record) => !isAsStored(record, stored.get(record.messageId)));
-  await upsertMessages(changed);
+  await upsertMessages(
+    changed,
+    edited.map((record) => record.messageId),
+  );
   // Needed because `upsertMessages` reports only the chats.
   notifyLocalMessagesChanged({ messageIds: changed.map(({ messageId }) => messageId) });
   if (edited.length === 0) return;
   try {
-    await deleteMessageViews(edited.map((record) => record.messageId));
     const conversation = await getLocalConversation(edited[0]!.conversationId);
     const results = await ensureDecodedViews(edited, conversation?.type ?? 'direct', userId);
     for (const { conversationId, messageId } of edited) {
