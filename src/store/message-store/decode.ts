@@ -1,4 +1,4 @@
-import { createSignInGuard } from '@/core/current-account';
+import { createSignInGuard, ownUserId } from '@/core/current-account';
 import { decodeIncomingEnvelope } from '@/crypto/message-envelopes';
 import { getSystemNoticeText } from '@/model/notices';
 import type { MessageEnvelope } from '@/model/types/messages';
@@ -87,7 +87,7 @@ const toDecodeResult = (view: MessageView): DecodeResult => ({
 });
 
 /** Returns the stored text of a message that was decrypted before. */
-export async function readDecodeResult(messageId: string): Promise<DecodeResult | undefined> {
+async function readDecodeResult(messageId: string): Promise<DecodeResult | undefined> {
   const view = (await getMessageViews([messageId])).get(messageId);
   return view && toDecodeResult(view);
 }
@@ -309,4 +309,14 @@ export async function ensureDecodedViews(
   await writeViews(newViews);
   await decodeAll(undecrypted, conversationType, results, retried);
   return results;
+}
+
+/** Returns the text of a stored message. A chat that was just opened may not have decrypted it yet. */
+export async function getStoredResult(
+  record: LocalMessageRecord,
+  conversationType: string | null,
+): Promise<DecodeResult | undefined> {
+  const { messageId } = record;
+  if (isChained(record)) return readDecodeResult(messageId);
+  return (await ensureDecodedViews([record], conversationType, ownUserId())).get(messageId);
 }

@@ -16,10 +16,16 @@ import { createDevLogger } from '@/tools/dev-logger';
 import { loadPage } from './arriving/pages-in-flight';
 import { storeEnvelopes } from './arriving/stored-messages';
 import { GAP_FILL_MAX_PAGES, HISTORY_PAGE_MAX, HISTORY_PAGE_SIZE } from './constants';
-import { updateKeyState } from './decode';
+import { getStoredResult, updateKeyState } from './decode';
 import { showLocalNewMessages } from './history/catch-up';
 import { deleteClearedHistory, fetchOlderHistoryPage } from './history/pages';
-import { advancePreview, callPreviewFields, previewTextOf, scheduleListRepaint } from './preview-fields';
+import {
+  advancePreview,
+  callPreviewFields,
+  previewTextOf,
+  refreshPreviewAfterEdit,
+  scheduleListRepaint,
+} from './preview-fields';
 import { loadReadCursors } from './reading/read';
 import { bySequenceDescending } from './timeline/chain';
 import { parseSystemNoticePayload } from './timeline/rows';
@@ -43,18 +49,30 @@ async function findLatestMessage(conversationId: string) {
 export async function resetPreviewToLatestLocal(conversationId: string): Promise<void> {
   const message = await findLatestMessage(conversationId);
   const view = message && (await getMessageViews([message.messageId])).get(message.messageId);
+  const decodeStatus = view?.decodeStatus ?? 'pending';
   const call = callPreviewFields({ systemNoticePayload: message && parseSystemNoticePayload(message) });
   await changeLocalConversation(conversationId, {
     lastMessageAt: message?.createdAt ?? null,
     lastMessageSequence: message?.sequence ?? null,
     lastMessageSenderId: message?.senderId ?? null,
     lastPreviewText: previewTextOf(view?.renderText ?? null),
-    lastPreviewStatus: message ? (view?.decodeStatus ?? 'pending') : null,
+    lastPreviewStatus: message ? decodeStatus : null,
     lastPreviewKind: call.previewKind,
     lastPreviewCallerId: call.previewCallerId,
     lastPreviewCallOutcome: call.previewCallOutcome,
   });
   await useConversationListStore.getState().refreshFromLocal([conversationId]);
+  if (!message || decodeStatus !== 'pending') return;
+  // Not awaited: its key may have to be fetched.
+  decryptPreview(message).catch((error) => log('decrypting a preview failed', { conversationId, error }));
+}
+
+async function decryptPreview(message: LocalMessageRecord): Promise<void> {
+  const { conversationId, messageId } = message;
+  const conversation = await getLocalConversation(conversationId);
+  const result = await getStoredResult(message, conversation?.type ?? null);
+  if (result)
+    await refreshPreviewAfterEdit(conversationId, messageId, result.renderText, result.decodeStatus);
 }
 
 export async function refreshPreviewAfterDeletion(conversationId: string, messageId: string): Promise<void> {

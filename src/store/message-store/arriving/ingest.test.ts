@@ -254,6 +254,28 @@ test('the list shows the last remaining message even if the whole newest page wa
   });
 });
 
+test('after a deletion, the list shows the message before it, even if that was not decrypted yet', async () => {
+  await upsertMessages([messageRecordFromEnvelope(await envelope(1, 'раз'))]);
+  await ingestInboxMessages('chat', [await envelope(2, 'лишнее')], 0);
+  const deletedAt = '2026-03-02T10:00:00.000Z';
+  await handleIncomingDeleted({ conversationId: 'chat', messageId: 'message-2', deletedAt });
+  await expect.poll(() => getLocalConversation('chat')).toMatchObject({ lastPreviewText: 'раз' });
+});
+
+test('a deleted message leaves the list before the key of the message before it is fetched', async () => {
+  const messageHeader = { v: 2, kv: 1, kid: 'key', k: 'AAAA' };
+  const awaitingKey = await envelope(1, '', { cryptoFormat: 'KEY_V2', messageHeader });
+  await upsertMessages([messageRecordFromEnvelope(awaitingKey)]);
+  await ingestInboxMessages('chat', [await envelope(2, 'лишнее')], 0);
+  const response = Promise.withResolvers<Response>();
+  const fetchMock = vi.spyOn(globalThis, 'fetch').mockReturnValue(response.promise);
+  const deletedAt = '2026-03-02T10:00:00.000Z';
+  await handleIncomingDeleted({ conversationId: 'chat', messageId: 'message-2', deletedAt });
+  expect(await getLocalConversation('chat')).toMatchObject({ lastPreviewText: null });
+  fetchMock.mockRestore();
+  response.resolve(new Response('{}', { status: 404 }));
+});
+
 test('if more of the newest messages were deleted than a sync reports, the list still shows the last remaining one', async () => {
   const deletedEnvelope = async (sequence: number) =>
     envelope(sequence, '', { ciphertext: null, deletedAt: '2026-03-02T10:00:00.000Z' });

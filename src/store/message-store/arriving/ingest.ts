@@ -21,13 +21,7 @@ import {
 import type { LocalConversationRecord, LocalMessageRecord } from '@/storage/types';
 import { savePreviews, useConversationListStore } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
-import {
-  decryptNewMessages,
-  ensureDecodedViews,
-  isChained,
-  readDecodeResult,
-  updateKeyState,
-} from '../decode';
+import { decryptNewMessages, getStoredResult, isChained, updateKeyState } from '../decode';
 import { showLocalNewMessages } from '../history/catch-up';
 import { advancePreview, previewFromMessage, scheduleListRepaint } from '../preview-fields';
 import { resetPreviewToLatestLocal } from '../previews';
@@ -170,13 +164,6 @@ export async function ingestPushedMessages(
     log('ingestPushedMessages failed (non-fatal)', { conversationId, error });
     return false;
   }
-}
-
-/** Returns the text of a stored message. A chat that was just opened may not have decrypted it yet. */
-async function getStoredResult(record: LocalMessageRecord, conversationType: string) {
-  const { messageId } = record;
-  if (isChained(record)) return readDecodeResult(messageId);
-  return (await ensureDecodedViews([record], conversationType, ownUserId())).get(messageId);
 }
 
 /**
