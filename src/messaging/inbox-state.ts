@@ -113,6 +113,12 @@ export async function applyInboxDelta({ revision, conversations }: InboxDelta): 
       unreadCount: countUnread(received, chatsById.get(received.conversationId)),
     }));
     for (const step of entries.flatMap(createEntrySteps)) await transaction.run(...step);
+    // In this transaction, because no later page reports these chats again.
+    await transaction.run('INSERT OR IGNORE INTO chats_to_ingest SELECT value FROM json_each(?)', [
+      JSON.stringify(
+        conversations.flatMap(({ conversationId, messages }) => (messages ? [conversationId] : [])),
+      ),
+    ]);
     for (const entry of entries) {
       const chat = chatsById.get(entry.conversationId);
       if (chat) result.changed += 1;
@@ -287,6 +293,22 @@ export async function listConversationsBehind(entries: InboxDeltaEntry[]): Promi
     if (!stored) behind.add(conversationId);
   }
   return behind;
+}
+
+/** Returns chats whose messages were not stored because the app, or a tab, was closed during a sync. */
+export async function listInterruptedChats(limit: number): Promise<string[]> {
+  const db = await getLocalDb();
+  const rows = await db.getAll<{ conversationId: string }>(
+    `SELECT conversationId FROM chats_to_ingest JOIN local_conversations USING (conversationId)
+      ORDER BY lastMessageAt DESC LIMIT ?`,
+    [limit],
+  );
+  return rows.map(({ conversationId }) => conversationId);
+}
+
+export async function markIngested(conversationId: string): Promise<void> {
+  const db = await getLocalDb();
+  await db.run('DELETE FROM chats_to_ingest WHERE conversationId = ?', [conversationId]);
 }
 
 /**

@@ -7,7 +7,7 @@ import { getLocalConversation, upsertLocalConversation } from '@/storage/convers
 import { upsertMessages } from '@/storage/messages';
 import { chat, message, signInNewUser } from '@/storage/test-fixtures';
 import type { InboxDeltaEntry } from './inbox-delta';
-import { commitInboxBaseline, getLocalInboxState } from './inbox-state';
+import { commitInboxBaseline, getLocalInboxState, listInterruptedChats } from './inbox-state';
 import {
   onInboxApplied,
   runInboxSync,
@@ -29,11 +29,19 @@ let tails: string[] = [];
 /** Number of local changes to unread counts. */
 let mutations = 0;
 
+/** The chat whose messages are never stored, as when the app closes. */
+let interruptedChat: string | null = null;
+
 setInboxMessagesIngester(async (conversationId, messages, unread) => {
+  if (conversationId === interruptedChat) await new Promise(() => {});
   ingested.push(`${conversationId} ${messages.length} ${unread}`);
   return conversationId === 'gap' ? 'needs-tail' : 'ok';
 });
-setInboxTailFetcher(async (conversationId) => void tails.push(conversationId));
+let storeTail = async () => {};
+setInboxTailFetcher((conversationId) => {
+  tails.push(conversationId);
+  return storeTail();
+});
 setUnreadMutationProbe(() => mutations);
 
 const createEntry = (conversationId: string, fields: Partial<InboxDeltaEntry> = {}) => ({
@@ -51,6 +59,7 @@ const createEntry = (conversationId: string, fields: Partial<InboxDeltaEntry> = 
 });
 
 beforeEach(async () => {
+  interruptedChat = null;
   requestedRevisions = [];
   ingested = [];
   tails = [];
@@ -200,6 +209,56 @@ test('changes applied before the connection broke still get their messages', asy
       : 404;
   expect((await runInboxSync('push')).status).toBe('error');
   expect(ingested).toEqual(['chat 0 1']);
+});
+
+test('the messages of chats that were not stored before the app closed are fetched at the next start', async () => {
+  const account = signInNewUser();
+  const restart = () => [null, account].forEach(setActiveAccountScope);
+  await upsertLocalConversation(chat());
+  await commitInboxBaseline('1');
+  respond = () => ({ revision: '2', conversations: [createEntry('chat', { messages: [] })] });
+  interruptedChat = 'chat';
+  void runInboxSync('push');
+  await expect.poll(getLocalInboxState).toMatchObject({ revision: '2' });
+  interruptedChat = null;
+  respond = () => ({ revision: '2' });
+  for (let start = 0; start < 2; start++) {
+    restart();
+    await runInboxSync('foreground');
+  }
+  expect(tails).toEqual(['chat']);
+});
+
+test('if the app closes during a long sync, the next start does not fetch the stored messages again', async () => {
+  const ids = Array.from({ length: 17 }, (_, index) => `chat ${index}`);
+  for (const conversationId of ids) await upsertLocalConversation(chat({ conversationId }));
+  await commitInboxBaseline('1');
+  respond = () => ({ revision: '2', conversations: ids.map((id) => createEntry(id, { messages: [] })) });
+  interruptedChat = 'chat 3';
+  void runInboxSync('push');
+  await expect.poll(() => ingested).toHaveLength(16);
+  await expect.poll(() => listInterruptedChats(20)).toEqual([interruptedChat]);
+});
+
+test('only chats whose messages could not be stored are fetched at the next starts, until that succeeds', async () => {
+  const account = signInNewUser();
+  for (const conversationId of ['chat', 'gap']) await upsertLocalConversation(chat({ conversationId }));
+  await commitInboxBaseline('1');
+  const conversations = ['chat', 'gap'].map((id) => createEntry(id, { messages: [] }));
+  respond = (since) => ({ revision: '2', conversations: since === '1' ? conversations : [] });
+  const restart = () => [null, account].forEach(setActiveAccountScope);
+  storeTail = () => new Promise(() => {}); // the app closes
+  void runInboxSync('push');
+  await expect.poll(() => tails).toEqual(['gap']);
+  restart();
+  storeTail = () => Promise.reject(new TypeError('Failed to fetch'));
+  await runInboxSync('foreground');
+  storeTail = async () => {};
+  for (let start = 0; start < 2; start++) {
+    restart();
+    await runInboxSync('foreground');
+  }
+  expect(tails).toEqual(['gap', 'gap', 'gap']);
 });
 
 test('no data of one account reaches the next', async () => {

@@ -12,7 +12,7 @@ import { parseOne } from '@/model/parsers/parser';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { PushPreview } from '@/model/types/session';
 import { isOnline } from '@/platform/network';
-import { ApiError, AUTH, apiClient } from '@/session/api-client';
+import { ApiError, AUTH, apiClient, fallbackIfRefused } from '@/session/api-client';
 import { listLocalConversationIds } from '@/storage/conversations';
 import { isDeviceFullError } from '@/storage/db-errors';
 import { listCommentChats } from '@/storage/messages';
@@ -28,7 +28,9 @@ import {
   isRemovedFromList,
   listChatsMissingLastMessage,
   listConversationsBehind,
+  listInterruptedChats,
   markFullSyncNeeded,
+  markIngested,
 } from './inbox-state';
 import { createRetry } from './retry';
 
@@ -82,7 +84,7 @@ const stores = {
     | ((id: string, messages: MessageEnvelope[], unread: number) => Promise<IngestOutcome>)
     | null,
   showNewest: async (_messagesByChat: MessageEnvelope[][]): Promise<boolean> => false,
-  fetchTail: null as ((conversationId: string) => Promise<void>) | null,
+  fetchTail: async (_conversationId: string): Promise<void> => {},
   applyPeerReads: (_reads: PeerRead[]): void => {},
   loadChats: async (_conversationIds: string[]): Promise<string[]> => [],
   countUnreadMutations: (): number => 0,
@@ -98,7 +100,8 @@ export const setInboxMessagesIngester = (ingest: NonNullable<typeof stores.inges
 export const setNewestMessagesPreviewer = (showNewest: typeof stores.showNewest) => {
   stores.showNewest = showNewest;
 };
-export const setInboxTailFetcher = (fetchTail: NonNullable<typeof stores.fetchTail>) => {
+/** Fetches and stores a chat's newest messages. Rejects if that fails. */
+export const setInboxTailFetcher = (fetchTail: typeof stores.fetchTail) => {
   stores.fetchTail = fetchTail;
 };
 export const setPeerReadsApplier = (applyPeerReads: typeof stores.applyPeerReads) => {
@@ -241,7 +244,13 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   if (changed > 0 || removedIds.length > 0) notifyInboxApplied([...chats.keys()], removedIds);
   // The messages themselves come last: some chats have missed many.
   await forEachConcurrent([...tails], MAX_PARALLEL_TAILS, async (id) => {
-    if (isSameAccount()) await stores.fetchTail?.(id).catch(() => {}); // opening the chat fetches it, too
+    if (!isSameAccount()) return;
+    try {
+      await fallbackIfRefused(stores.fetchTail(id), null); // would be refused again
+      if (isSameAccount()) await markIngested(id);
+    } catch (error) {
+      log('fetching the newest messages failed, the next start tries again', { error: String(error) });
+    }
   });
   return { status, changed, revision };
 }
@@ -311,7 +320,11 @@ async function findInterruptedChats(inbox: Inbox): Promise<string[]> {
   if (inbox.hasCheckedForGaps || !canSync()) return [];
   inbox.hasCheckedForGaps = true;
   try {
-    return await listChatsMissingLastMessage(MAX_INTERRUPTED_CHATS);
+    const chatIds = await Promise.all([
+      listInterruptedChats(MAX_INTERRUPTED_CHATS),
+      listChatsMissingLastMessage(MAX_INTERRUPTED_CHATS),
+    ]);
+    return [...new Set(chatIds.flat())];
   } catch (error) {
     log('looking for chats left behind failed (non-fatal)', { error: String(error) });
     return [];
@@ -443,7 +456,9 @@ async function applyContent(
 async function ingest({ conversationId, messages, unreadCount }: InboxDeltaEntry): Promise<IngestOutcome> {
   if (!stores.ingest || !messages) return 'skipped';
   try {
-    return await stores.ingest(conversationId, messages, unreadCount);
+    const outcome = await stores.ingest(conversationId, messages, unreadCount);
+    if (outcome !== 'needs-tail') await markIngested(conversationId);
+    return outcome;
   } catch (error) {
     log('storing messages failed (non-fatal)', { error: String(error) });
     return 'needs-tail';

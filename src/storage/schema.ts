@@ -246,6 +246,8 @@ const TABLES: Table[] = [
       needsFullSync INTEGER NOT NULL DEFAULT 0
       lastSyncAt TEXT`,
   },
+  // Chats that the inbox has reported and whose messages may not be stored yet.
+  { name: 'chats_to_ingest', columns: 'conversationId TEXT PRIMARY KEY NOT NULL' },
 ];
 
 type Index = [name: string, statement: string];

@@ -98,8 +98,14 @@ async function fetchOlderIfAllDeleted(context: ConversationContext): Promise<boo
   return false;
 }
 
+/** Like `fetchConversationPreview`, but never rejects. */
+export const refreshConversationPreview = (context: ConversationContext): Promise<void> =>
+  fetchConversationPreview(context).catch((error) =>
+    log('refreshConversationPreview failed', { conversationId: context.conversationId, error }),
+  );
+
 /** Fetches the newest messages of a chat for its preview in the list. */
-export async function refreshConversationPreview(context: ConversationContext): Promise<void> {
+export async function fetchConversationPreview(context: ConversationContext): Promise<void> {
   const { conversationId, conversationType } = context;
   const refetching = getRefetchingChats();
   refetching.add(conversationId);
@@ -129,8 +135,6 @@ export async function refreshConversationPreview(context: ConversationContext): 
     // An open chat does not show them yet, and their events will not add them, because they are already
     // stored.
     await showLocalNewMessages(conversationId);
-  } catch (error) {
-    log('refreshConversationPreview failed', { conversationId, error });
   } finally {
     refetching.delete(conversationId);
   }

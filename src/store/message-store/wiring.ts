@@ -48,7 +48,7 @@ import { applyDiscussionChanged } from './discussions';
 import { showLocalNewMessages } from './history/catch-up';
 import { preloadChatsWithUnsent } from './opening/open';
 import { startSnapshotUpdates } from './opening/snapshot-refresh';
-import { refreshConversationPreview, resetPreviewToLatestLocal } from './previews';
+import { fetchConversationPreview, refreshConversationPreview, resetPreviewToLatestLocal } from './previews';
 import {
   applyPeerReadCursors,
   handleConversationReadUpdated,
@@ -97,7 +97,7 @@ export function wireMessageStore(): void {
   setPeerReadsApplier(applyPeerReadCursors);
   setInboxTailFetcher(async (conversationId) => {
     const conversation = await getLocalConversation(conversationId);
-    if (conversation) await refreshConversationPreview(contextOfRecord(conversation));
+    if (conversation) await fetchConversationPreview(contextOfRecord(conversation));
   });
   setMessageEventHandlers({
     onNew: logErrors(handleNewMessage),
