@@ -40,8 +40,9 @@ export function markConversationReadProgressive(
   remainingUnread: number,
 ): void {
   const logError = (error: unknown) => log('storing the unread state failed', { conversationId, error });
-  showUnreadCount(conversationId, remainingUnread).catch(logError);
+  // The mark comes first: if the app closed before storing it, the server would never receive it.
   saveOwnReadMark({ conversationId, sequence }).catch(logError);
+  showUnreadCount(conversationId, remainingUnread).catch(logError);
 }
 
 /** Marks the chat as read immediately, also in its own view, and reports it to the server afterwards. */
