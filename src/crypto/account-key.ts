@@ -129,7 +129,7 @@ async function lookUpState(
 
 const isStatus = (error: unknown, status: number) => error instanceof ApiError && error.status === status;
 
-/** Returns null while no key is available. */
+/** Returns null while no key is available. Rejects if that is unknown because a request has failed. */
 export async function getAccountKey(): Promise<AccountKey | null> {
   const operation = startOperation();
   return operation && withKeyLock('e2e_account', () => findAccountKey(operation));
@@ -137,9 +137,8 @@ export async function getAccountKey(): Promise<AccountKey | null> {
 
 async function findAccountKey(operation: KeyOperation): Promise<AccountKey | null> {
   await restorePasswordKey();
-  const state = await lookUpState(operation).catch(() => null);
-  if (!state) return readLastKnownKey(operation);
-  if (!state.enabled) return null;
+  const state = await lookUpState(operation);
+  if (!state?.enabled) return null;
   if (state.keyVersion === null) {
     const archive = await decryptArchive(operation);
     return archive.status === 'unknown' ? null : createKeyVersion(operation, 1, state, archive.key);
@@ -158,7 +157,10 @@ async function findAccountKey(operation: KeyOperation): Promise<AccountKey | nul
     return received;
   }
   if (hasSessionPasswordKey()) {
-    const archive = await decryptArchive(operation);
+    const archive = await decryptArchive(operation).catch(async (error) => {
+      await requestKeyFromOtherDevices(operation);
+      throw error;
+    });
     if (archive.key?.keyVersion === state.keyVersion && archive.key.kid === state.keyId) {
       shareWithDevices(operation, archive.key, state);
       return archive.key;
@@ -169,13 +171,6 @@ async function findAccountKey(operation: KeyOperation): Promise<AccountKey | nul
   }
   await requestKeyFromOtherDevices(operation);
   return null;
-}
-
-/** Without the key, the user's notes would be sent in a format that the server operator can read. */
-async function readLastKnownKey({ memory }: KeyOperation): Promise<AccountKey | null> {
-  const { keyVersion, keyId } = memory.state?.value ?? {};
-  const stored = keyVersion ? await readStoredKey(STORE_ID, keyVersion) : null;
-  return stored?.kid === keyId ? stored : null;
 }
 
 async function decryptOwnEnvelope(
@@ -277,20 +272,14 @@ async function readArchive({ account }: KeyOperation): Promise<PasswordArchive |
 }
 
 /**
- * "absent": there is no archive. "unreadable": the right password does not decrypt it. "unknown": it could
- * not be fetched, or its password is not known on this device.
+ * "absent": there is no archive. "unreadable": the right password does not decrypt it. "unknown": its password
+ * is not known on this device.
  */
 type ArchiveResult =
   { status: 'decrypted'; key: AccountKey } | { status: 'absent' | 'unreadable' | 'unknown'; key?: undefined };
 
 async function decryptArchive(operation: KeyOperation): Promise<ArchiveResult> {
-  let current: PasswordArchive | null;
-  try {
-    current = await readArchive(operation);
-  } catch (error) {
-    log('the archive could not be read', { error: String(error) });
-    return { status: 'unknown' };
-  }
+  const current = await readArchive(operation);
   if (!current?.archive) return { status: 'absent' };
   const passwordKey = sessionPasswordKey(current.kdf.salt);
   if (!passwordKey) return { status: 'unknown' };
@@ -416,8 +405,7 @@ export async function isAccountKeyElsewhere(): Promise<boolean> {
  * rejects.
  */
 export async function serviceAccountKeyRequest(): Promise<void> {
-  const { state } = accountMemory();
-  if (state) state.at = 0;
+  accountMemory().state = null;
   await getAccountKey().catch((error) => log('loading the key to share it failed', { error: String(error) }));
 }
 

@@ -348,13 +348,11 @@ test('the account key is shared again if it cannot be verified because its sende
   vi.useRealTimers();
 });
 
-test('notes about contacts stay encrypted if the server cannot be reached after a key request', async () => {
+test('a note about a contact is not encrypted in the older format because a request has failed', async () => {
   const device = await signIn(await server.createAccount());
   await device.getAccountKey(); // creates it
-  const key = await device.getAccountKey();
-  server.core.switches.failNext = { count: 2, status: 503, method: 'GET', path: '/devices/account-key' };
-  await device.serviceAccountKeyRequest();
-  expect(await device.encryptContactNote('u9', 1, 'Код сейфа 4711')).toContain(key!.kid);
+  server.core.switches.failNext = { count: 1, status: 503, method: 'GET', path: '/devices/account-key' };
+  await expect(device.encryptContactNote('u9', 1, 'Код сейфа 4711')).rejects.toMatchObject({ status: 503 });
 });
 
 test('a password archive that could not be fetched is never replaced with a new account key', async () => {
@@ -366,8 +364,9 @@ test('a password archive that could not be fetched is never replaced with a new 
 
   const fresh = await signIn(person);
   server.core.switches.failNext = { count: 2, status: 503, method: 'GET', path: '/account-keys/archive' };
-  expect(await fresh.getAccountKey()).toBeNull();
-  expect(await fresh.getAccountKey()).toBeNull();
+  await expect(fresh.getAccountKey()).rejects.toMatchObject({ status: 503 });
+  // In the older format, the server operator could read the note.
+  await expect(fresh.encryptContactNote('u9', 1, 'Код сейфа 4711')).rejects.toMatchObject({ status: 503 });
   expect(await fresh.getAccountKey()).toEqual(key);
 });
 

@@ -6,6 +6,7 @@
 import { getActiveAccountScope } from '@/core/account-scope';
 import { asLabel, asName } from '@/model/contents/values';
 import { randomBytes } from '@/platform/random';
+import { fallbackIfRefused } from '@/session/api-client';
 import { getAccountKey, getAccountKeyVersion } from './account-key';
 import { getMetaKey } from './chat-keys';
 import { accountLabel, metaLabel, openText, parseSealedText, type SealedText, sealText } from './envelopes';
@@ -197,7 +198,8 @@ function createContactCipher(
   return {
     async encrypt(contactUserId: string, version: number, text: string): Promise<string> {
       const userId = getActiveAccountScope();
-      const key = userId ? await getAccountKey().catch(() => null) : null;
+      // Rejects after a lost connection: the server operator could read a scrambled text.
+      const key = userId ? await fallbackIfRefused(getAccountKey(), null) : null;
       if (userId && key) {
         return encryptWithKey(key, 'a2', accountLabel(userId, field, contactUserId, key.keyVersion), text);
       }

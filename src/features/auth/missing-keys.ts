@@ -24,7 +24,7 @@ export function alertKeysOnOtherDevice(title: string) {
 /** Alerts the user if the keys are missing: after a password reset no key backup can be decrypted. */
 export async function alertMissingKeys() {
   try {
-    await rejectIfAccountChanged(getAccountKey()); // requests them from the other devices
+    await rejectIfAccountChanged(getAccountKey().catch(() => null)); // requests them from the other devices
     await rejectIfAccountChanged(new Promise((resolve) => setTimeout(resolve, KEY_TRANSFER_TIMEOUT_MS)));
     if (await rejectIfAccountChanged(isAccountKeyElsewhere()))
       alertKeysOnOtherDevice('Нет ключей шифрования');
