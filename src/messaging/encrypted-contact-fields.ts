@@ -120,10 +120,13 @@ const FIELDS = [aliasField, noteField, photoField];
 
 /**
  * Returns the contacts with their aliases, notes and photos decrypted. Reads the cached values for all
- * contacts at once.
+ * contacts at once. They belong to the `known` contacts, by id.
  */
-export async function decryptContacts(contacts: Contact[]): Promise<Contact[]> {
-  const decrypters = await Promise.all(FIELDS.map(createDecrypter));
+export async function decryptContacts(
+  contacts: Contact[],
+  known: Readonly<Record<string, Contact>> = {},
+): Promise<Contact[]> {
+  const decrypters = await Promise.all(FIELDS.map((field) => createDecrypter(field, known)));
   return Promise.all(
     contacts.map(async (contact) => {
       const decryptedFields = await Promise.all(decrypters.map((decrypt) => decrypt(contact)));
@@ -134,6 +137,7 @@ export async function decryptContacts(contacts: Contact[]): Promise<Contact[]> {
 
 async function createDecrypter(
   field: EncryptedContactField,
+  known: Readonly<Record<string, Contact>>,
 ): Promise<(contact: Contact) => Promise<Partial<Contact>>> {
   const isSameSignIn = createSignInCheck();
   const [cache, unencrypted] = await Promise.all([field.readCache(), field.readUnencrypted?.()]);
@@ -150,10 +154,17 @@ async function createDecrypter(
       if (cached?.value && isSameSignIn()) await field.writeCache(id, { value: null, version });
       return null;
     }
-    if (cached?.version === version) return cached.value;
+    // The versions of a contact that was removed and added again start over.
+    const isKnown = known[id] && field.getEncrypted(known[id]).ciphertext === ciphertext;
+    if (isKnown && cached?.version === version) return cached.value;
     const value = await field.decrypt(id, ciphertext);
     // The key may arrive later; until then the last readable value is better than none.
-    if (value === null) return cached?.value ?? null;
+    if (value === null) {
+      // Once the contact is known, only the version shows that this value is outdated.
+      if (cached?.version === version && isSameSignIn())
+        await field.writeCache(id, { ...cached, version: 0 });
+      return cached?.value ?? null;
+    }
     if (!isSameSignIn()) return null; // the next user has their own names
     await field.writeCache(id, { value, version });
     return value;

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { getAccountKey } from '@/crypto/account-key';
-import { decryptContactNote, encryptContactNote } from '@/crypto/metadata';
+import { decryptContactAlias, decryptContactNote, encryptContactNote } from '@/crypto/metadata';
+import type { Contact } from '@/model/types/people';
+import * as storage from '@/storage/contacts';
 import { signInNewUser } from '@/storage/test-fixtures';
 import { useAuthStore } from './auth-store';
 import { useContactsStore } from './contacts-store';
@@ -22,6 +24,48 @@ test('notes that use a former account key are encrypted again, but never in the 
   const listSentNotes = () =>
     fetchMock.mock.calls.flatMap(([url, request]) => (url.endsWith('/note') ? request?.body : []));
   await expect.poll(listSentNotes).toEqual([JSON.stringify({ noteCiphertext: seal('current') })]);
+});
+
+test('a contact that another device has removed and added again has its new alias', async () => {
+  signInNewUser();
+  useAuthStore.setState({ status: 'authenticated' });
+  vi.mocked(decryptContactAlias).mockImplementation(async (_id, ciphertext) => `decrypted ${ciphertext}`);
+  for (const aliasCiphertext of ['first', 'second']) {
+    const contacts = [{ id: 'boris', aliasCiphertext, aliasVersion: 1 }];
+    vi.stubGlobal('fetch', async () => Response.json({ contacts }));
+    await useContactsStore.getState().refresh();
+  }
+  expect(useContactsStore.getState().contactsById.boris?.displayAlias).toBe('decrypted second');
+});
+
+test('the new alias appears even if its key arrives only after the next refresh', async () => {
+  signInNewUser();
+  useAuthStore.setState({ status: 'authenticated' });
+  let keys = ['first'];
+  vi.mocked(decryptContactAlias).mockImplementation(async (_id, ciphertext) =>
+    keys.includes(ciphertext) ? `decrypted ${ciphertext}` : null,
+  );
+  const refreshWith = async (aliasCiphertext: string) => {
+    const contacts = [{ id: 'boris', aliasCiphertext, aliasVersion: 1 }];
+    vi.stubGlobal('fetch', async () => Response.json({ contacts }));
+    await useContactsStore.getState().refresh();
+    return useContactsStore.getState().contactsById.boris?.displayAlias;
+  };
+  await refreshWith('first');
+  expect(await refreshWith('second')).toBe('decrypted first');
+  keys = ['first', 'second'];
+  expect(await refreshWith('second')).toBe('decrypted second');
+});
+
+test('the contacts, which may be thousands, are read from the device only once', async () => {
+  signInNewUser();
+  useAuthStore.setState({ status: 'authenticated' });
+  vi.stubGlobal('fetch', async () => Response.json({ contacts: [{ id: 'boris' }] }));
+  await storage.upsertLocalContacts([{ id: 'boris', email: '' } as Contact]);
+  const readContacts = vi.spyOn(storage, 'listLocalContacts');
+  await useContactsStore.getState().loadLocalFirst();
+  await useContactsStore.getState().refresh();
+  expect(readContacts).toHaveBeenCalledTimes(1);
 });
 
 test('refreshIfStale reloads the contacts only when loading them has failed, or they are old', async () => {

@@ -60,7 +60,8 @@ interface ContactsState {
 
 async function fetchContacts() {
   const fetched = await getContacts();
-  return { fetched, decrypted: await rejectIfAccountChanged(decryptContacts(fetched)) };
+  const { contactsById } = useContactsStore.getState();
+  return { fetched, decrypted: await rejectIfAccountChanged(decryptContacts(fetched, contactsById)) };
 }
 
 const initialize: StateCreator<ContactsState> = (set, get) => {
@@ -87,7 +88,7 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
 
   async function showLocalContacts() {
     const stored = await listLocalContacts();
-    if (stored.length > 0) show(await rejectIfAccountChanged(decryptContacts(stored)));
+    if (stored.length > 0) show(await rejectIfAccountChanged(decryptContacts(stored, byId(stored))));
   }
 
   const responseGuard = createStaleResponseGuard();
