@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { getConversationMembers } from '@/api/conversations-api';
 import type { ConversationMember } from '@/model/types/chats';
-import { upsertLocalConversation } from '@/storage/conversations';
+import * as storage from '@/storage/conversations';
 import { chat, signInNewUser } from '@/storage/test-fixtures';
 import { useGroupMemberNamesStore } from './group-member-names-store';
 
@@ -16,8 +16,8 @@ const member = (userId: string, displayName: string) =>
 
 test('missing names are requested once, one group at a time, and again after a failure', async () => {
   signInNewUser();
-  await upsertLocalConversation(chat({ conversationId: 'a', type: 'group' }));
-  await upsertLocalConversation(chat({ conversationId: 'b', type: 'group' }));
+  await storage.upsertLocalConversation(chat({ conversationId: 'a', type: 'group' }));
+  await storage.upsertLocalConversation(chat({ conversationId: 'b', type: 'group' }));
   const { promise: connection, resolve: reconnect } = Promise.withResolvers<void>();
   const getMembers = vi.mocked(getConversationMembers).mockImplementation(async (id) => {
     await connection;
@@ -35,4 +35,15 @@ test('missing names are requested once, one group at a time, and again after a f
   requestNames(['b', 'who has left']);
   await new Promise((resolve) => setTimeout(resolve));
   expect(getMembers.mock.calls).toEqual([['a'], ['a'], ['b']]);
+});
+
+test('a new name reaches all groups, even if the app closes while the members of one are being stored', async () => {
+  signInNewUser();
+  const { refresh, storeMembers } = useGroupMemberNamesStore.getState();
+  for (const id of ['a', 'b']) await storeMembers(id, [member('egor', 'Егор')]);
+  vi.spyOn(storage, 'updateLocalPeople').mockRejectedValueOnce(new Error('the app has closed'));
+  await storeMembers('a', [member('egor', 'Егор Ильин')]).catch(() => {});
+  await refresh();
+  await storeMembers('a', [member('egor', 'Егор Ильин')]);
+  expect(names()).toEqual({ a: { egor: 'Егор Ильин' }, b: { egor: 'Егор Ильин' } });
 });

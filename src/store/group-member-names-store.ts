@@ -51,14 +51,15 @@ export const useGroupMemberNamesStore = createAccountStore<GroupMemberNamesState
   },
   storeMembers: async (conversationId, members) => {
     const previousNames = get().namesByConversation[conversationId] ?? {};
-    await upsertLocalConversationMembers(conversationId, members);
     const names = Object.fromEntries(members.map(({ userId, user }) => [userId, getDisplayName(user)]));
+    const isRenamed = ({ id }: UserSummary) =>
+      previousNames[id] !== undefined && previousNames[id] !== names[id];
+    // First: if the app closes in between, the next load still finds them.
+    await get().rename(members.map(({ user }) => user).filter(isRenamed));
+    await upsertLocalConversationMembers(conversationId, members);
     set(({ namesByConversation }) => ({
       namesByConversation: { ...namesByConversation, [conversationId]: names },
     }));
-    const isRenamed = ({ id }: UserSummary) =>
-      previousNames[id] !== undefined && previousNames[id] !== names[id];
-    await get().rename(members.map(({ user }) => user).filter(isRenamed));
   },
   loadMissingName: (conversationId, userId) => {
     const requested = getRequestedNames();

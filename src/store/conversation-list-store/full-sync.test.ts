@@ -200,6 +200,29 @@ test('the lists do not restore the badge of a chat whose read mark has not reach
   expect(app.find(id)?.unreadCount).toBe(0);
 });
 
+test('groups show the new name of a member even if the app closes while the lists are being stored', async () => {
+  const anna = await server.createAccount();
+  const otherDevice = await signIn(server, anna, { device: false });
+  const { peer } = await createChat(otherDevice);
+  const { body } = await otherDevice.call('POST', '/conversations/group', { memberIds: [peer.id] });
+  const app = await startApp();
+  await app.signIn(anna);
+  await app.list().syncFromServer();
+  const { useGroupMemberNamesStore } = await import('@/store/group-member-names-store');
+  const { loadMissingName } = useGroupMemberNamesStore.getState();
+  const groupId = body.conversation.id;
+  const getName = () => useGroupMemberNamesStore.getState().namesByConversation[groupId]?.[peer.id];
+  loadMissingName(groupId, peer.id);
+  await vi.waitFor(() => expect(getName()).toBeTruthy());
+  await server.control('PATCH', '/switches', { muteEvents: ['person.changed'] });
+  await peer.call('PATCH', '/users/me', { displayName: 'Вера Новикова' });
+  const storage = await import('@/storage/conversations');
+  vi.spyOn(storage, 'updateLocalPeople').mockRejectedValueOnce(new Error('the app has closed'));
+  for (let start = 0; start < 2; start++) await app.list().syncFromServer({ full: true });
+  expect(getName()).toBe('Вера Новикова');
+  await server.control('PATCH', '/switches', { muteEvents: [] });
+});
+
 test('chats that are in no list are removed, except those that arrive during the comparison', async () => {
   const app = await startApp();
   await app.signIn(await server.createAccount());

@@ -167,6 +167,8 @@ async function writeChats(
   existingChats: Map<string, Chat>,
   getLocalChanges: GetLocalChanges,
 ) {
+  // First: if the app closes in between, the next sync still finds them.
+  await useGroupMemberNamesStore.getState().rename(findRenamedUsers(chats, existingChats));
   // The server does not know yet what was read in these chats: its unread counts are too high.
   const chatsWithUnsentReadMarks = new Set(
     (await listUnsentReadMarks()).map(({ conversationId }) => conversationId),
@@ -192,7 +194,7 @@ async function writeChats(
     });
   }
   const { renamed } = await getLocalChanges();
-  await useGroupMemberNamesStore.getState().rename([...findRenamedUsers(chats, existingChats), ...renamed]);
+  await useGroupMemberNamesStore.getState().rename(renamed);
 }
 
 /** Returns the users whose names have changed: their groups still show the old ones. */
