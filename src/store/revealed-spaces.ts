@@ -27,6 +27,7 @@ export const hasRevealedSpaces = async (): Promise<boolean> => Boolean(await loa
 
 /** Called once the server hides them itself. */
 export async function forgetRevealedSpaces(): Promise<void> {
+  await removeRevealedSpaces(); // if the app closes before, the next start repeats it
   getAppRun().withheld.clear();
   await deleteFeedCache(KEY);
 }
