@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
+import { expireLocalMessages, upsertMessages } from '@/storage/messages';
+import { message, signInNewUser } from '@/storage/test-fixtures';
 import {
   beginChatOpenSnapshot,
   getChatOpenSnapshot,
@@ -28,4 +30,14 @@ test('snapshots stay with their account, even if it signs out while they are bei
   setActiveAccountScope('anna');
   await hydrateChatOpenSnapshots();
   expect(getChatOpenSnapshot('chat', 'key')).toEqual(paint);
+});
+
+test('a snapshot is not shown if a message in its chat expired before the snapshots were read', async () => {
+  const account = signInNewUser();
+  await upsertMessages([message(1, { expiresAt: '2026-03-01T10:00:00.000Z' })]);
+  await putChatOpenSnapshot('chat', 'key', paint, beginChatOpenSnapshot('chat'));
+  for (const scope of [null, account]) setActiveAccountScope(scope);
+  await expireLocalMessages('2026-03-01T10:00:00.000Z');
+  await hydrateChatOpenSnapshots();
+  expect(getChatOpenSnapshot('chat', 'key')).toBeNull();
 });

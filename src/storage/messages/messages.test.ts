@@ -87,12 +87,17 @@ test('a message with a duplicate client id is skipped, and the rest of the batch
 test('messages expire once, at their time', async () => {
   const at = (second: number) => `2026-03-01T10:00:0${second}.000Z`;
   await upsertMessages([1, 2, 3].map((second) => message(second, { expiresAt: at(second) })));
+  const view = { messageId: 'message-2', conversationId: 'chat', decodedAt: null };
+  await upsertMessageView({ ...view, renderText: 'Текст', decodeStatus: 'decoded' });
   const ids = async () => (await expireLocalMessages(at(2))).map(({ messageId }) => messageId);
   expect(await ids()).toEqual(['message-1', 'message-2']);
   const write = vi.spyOn(await getAccountDb(), 'batch');
   expect(await ids()).toEqual([]);
   expect(write).not.toHaveBeenCalled();
   expect(await getMessageById('message-2')).toMatchObject({ ciphertext: null, deletedAt: at(2) });
+  // In the same transaction: the app may close right after it.
+  const views = await getMessageViews(['message-1', 'message-2']);
+  expect([...views.values()]).toMatchObject(Array(2).fill({ renderText: null, decodeStatus: 'tombstoned' }));
 });
 
 test('only the notices of the given call are hidden', async () => {

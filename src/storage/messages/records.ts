@@ -147,7 +147,7 @@ export async function incrementDiscussionCommentCount(messageId: string, added =
   return message?.discussionCommentCount ?? added;
 }
 
-/** Clears the content of expired messages and returns which they were. */
+/** Replaces expired messages with tombstones and returns which they were. */
 export async function expireLocalMessages(now: string): Promise<MessageLocation[]> {
   const condition = 'expiresAt IS NOT NULL AND expiresAt <= ? AND deletedAt IS NULL';
   let expired: MessageLocation[] = [];
@@ -160,13 +160,20 @@ export async function expireLocalMessages(now: string): Promise<MessageLocation[
     );
     if (expired.length === 0) return;
     await transaction.run(
+      `REPLACE INTO local_message_views (messageId, conversationId, decodeStatus, decodedAt)
+        SELECT messageId, conversationId, 'tombstoned', ? FROM local_messages WHERE ${condition}`,
+      [now, now],
+    );
+    await transaction.run(
       `UPDATE local_messages SET ciphertext = NULL, attachmentCipherRefs = NULL, deletedAt = ?
         WHERE ${condition}`,
       [now, now],
     );
   });
   if (expired.length > 0) {
+    // The chats too: at startup, it is not known yet which messages their cached first paints show.
     notifyLocalMessagesChanged({ conversationIds: expired.map(({ conversationId }) => conversationId) });
+    notifyLocalMessagesChanged({ messageIds: expired.map(({ messageId }) => messageId) });
   }
   return expired;
 }

@@ -3,7 +3,7 @@ import { contextOfRecord } from '@/messaging/chat-context';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { dismissNotificationsWhere } from '@/session/notifications';
 import { getLocalConversations } from '@/storage/conversations';
-import { deletePrematurelyExpired, expireLocalMessages, writeViews } from '@/storage/messages';
+import { deletePrematurelyExpired, expireLocalMessages } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
 import { refreshConversationPreview, resetPreviewToLatestLocal } from '../previews';
 
@@ -15,8 +15,6 @@ const SWEEP_INTERVAL_MS = 60_000;
 export async function purgeExpiredLocalMessages(): Promise<void> {
   const now = new Date(serverNow()).toISOString(); // device clocks may be hours off
   const expired = await expireLocalMessages(now);
-  const tombstone = { renderText: null, decodeStatus: 'tombstoned', decodedAt: now } as const;
-  await writeViews(expired.map((location) => ({ ...location, ...tombstone })));
   for (const conversationId of new Set(expired.map((location) => location.conversationId))) {
     await resetPreviewToLatestLocal(conversationId);
   }
