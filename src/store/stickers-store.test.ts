@@ -105,6 +105,21 @@ test('a failed change is reverted, and a newer one stays', async () => {
   expect(titles()).toEqual(['Птицы', 'Псы']);
 });
 
+test('a pack whose removal did not reach the server before the app closed comes back', async () => {
+  const [cats] = await createPacks('Коты');
+  const { fetch } = globalThis;
+  const removal = vi.fn(() => new Promise<Response>(() => {}));
+  vi.spyOn(globalThis, 'fetch').mockImplementation((address, options) =>
+    String(address).includes(cats!) ? removal() : fetch(address, options),
+  );
+  void stickers().uninstall(cats!);
+  await vi.waitFor(() => expect(removal).toHaveBeenCalled());
+  restartApp();
+  vi.restoreAllMocks();
+  await stickers().refresh();
+  expect(titles()).toEqual(['Коты']);
+});
+
 test('packs, recent stickers and a pending upload belong to one account', async () => {
   await createPacks('Коты');
   recent.recordRecentSticker(createSticker('a'));

@@ -71,7 +71,7 @@ export const useStickersStore = createAccountStore<StickersState>((set, get) => 
   }
 
   function save(packs: StickerPack[]) {
-    const isOutdated = savedAt === 0;
+    const isOutdated = savedAt === 0 || pendingChanges.size > 0; // the app may close before they are sent
     // Without the file, the packs are fetched at the next start.
     file.write(JSON.stringify({ savedAt: isOutdated ? 0 : Date.now(), packs })).catch(() => {});
   }
