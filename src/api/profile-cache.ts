@@ -110,9 +110,13 @@ export async function loadAvatarFullCached(
   return avatarFull;
 }
 
+export function deleteStoredProfiles() {
+  void enqueueFileTask(() => deleteFile(documentPath(FILE_NAME)));
+}
+
 let previousScope = getActiveAccountScope();
 onAccountScopeChange((scope) => {
   // At startup the file belongs to the user who is still signed in.
-  if (previousScope) void enqueueFileTask(() => deleteFile(documentPath(FILE_NAME)));
+  if (previousScope) deleteStoredProfiles();
   previousScope = scope;
 });

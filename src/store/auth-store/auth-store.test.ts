@@ -475,6 +475,15 @@ test('a tab whose user has signed out in another one keeps no drafts', async () 
   vi.unstubAllGlobals();
 });
 
+test('a user sees no profiles that an interrupted sign-out of another one has left', async () => {
+  const app = await startApp();
+  const { documentPath, fileExists, writeText } = await import('@/platform/files');
+  const profiles = documentPath('public-profiles.json');
+  await writeText(profiles, '[]');
+  await app.session().bootstrap();
+  await vi.waitFor(() => expect(fileExists(profiles)).toBe(false));
+});
+
 test('a sign-in that fails halfway leaves no access token of a previous user whose session was not restored', async () => {
   const [anna, boris] = [await server.createAccount(), await server.createAccount()];
   const previousApp = await signInApp(anna);

@@ -1,4 +1,5 @@
 import { authService } from '@/api/auth-service';
+import { deleteStoredProfiles } from '@/api/profile-cache';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { clearPersistedValues } from '@/core/reload-state';
 import { ApiError } from '@/session/api-client';
@@ -36,6 +37,7 @@ async function restoreSession() {
   log('starting', { access: describeToken(accessToken), refresh: describeToken(refreshToken) });
   if (!accessToken) {
     clearPersistedValues();
+    deleteStoredProfiles(); // the app may have closed before the sign-out did it
     publishSession(null);
     return;
   }
