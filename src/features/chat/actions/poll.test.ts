@@ -46,3 +46,10 @@ test('one failed vote does not affect the others, and its error is displayed unt
   emitChannelEvent('connected', undefined);
   expect(view.store.getState().errorLine).toBeNull();
 });
+
+test('a new vote does not wait for the response to removing the old one', async () => {
+  const requests = recordRequests();
+  useMessageStore.setState({ clearReaction: () => new Promise<void>(() => {}) });
+  void handlePollVote(openChat(), { ...row, messageId: 'slow' }, [1, 2]);
+  expect(requests).toEqual(['add poll:1']);
+});

@@ -27,14 +27,15 @@ export async function handlePollVote(view: ChatView, row: MessageRow, chosen: nu
   view.store.setState({ errorLine: null });
   try {
     const removedOptions = mine.filter((option) => !chosen.includes(option));
-    await Promise.all(
-      removedOptions.map((option) => clearReaction(view.chatId, messageId, pollVoteKey(option))),
-    );
-    // All votes are displayed immediately, and sent one after another.
     const addedOptions = chosen.filter((option) => !mine.includes(option));
-    await Promise.all(
-      addedOptions.map((option) => setReaction(view.chatId, messageId, POLL_VOTE_EMOJI, pollVoteKey(option))),
-    );
+    // All changes are stored and displayed immediately, and sent one after another. If the new votes waited for
+    // the response to the removal, an app that closed meanwhile would lose them.
+    await Promise.all([
+      ...removedOptions.map((option) => clearReaction(view.chatId, messageId, pollVoteKey(option))),
+      ...addedOptions.map((option) =>
+        setReaction(view.chatId, messageId, POLL_VOTE_EMOJI, pollVoteKey(option)),
+      ),
+    ]);
   } catch {
     showErrorUntilOnline(view, 'Не удалось проголосовать');
   } finally {
