@@ -18,7 +18,7 @@ import { catchUp } from '../history/catch-up';
 import { compareSequences, lowestSequence } from '../timeline/chain';
 import { handleIncomingDeleted, handleIncomingEdited } from './incoming-changes';
 import { loadPage } from './pages-in-flight';
-import { importEnvelopes, mergeMessages, persistReactions } from './stored-messages';
+import { mergeEnvelopes } from './stored-messages';
 
 const log = createDevLogger('message-store');
 
@@ -56,8 +56,7 @@ export async function applyMessageChanges(
       await handleIncomingEdited({ conversationId, messageId, ciphertext, editedAt });
     }
   }
-  await mergeMessages(importEnvelopes(storedEnvelopes));
-  await persistReactions(storedEnvelopes);
+  await mergeEnvelopes(storedEnvelopes);
 }
 
 /**

@@ -39,7 +39,7 @@ import { ingestInboxMessages, previewInboxMessages } from './ingest';
 import { handleIncomingNew } from './new-messages';
 import { waitForNotifications } from './notify';
 import { storeArrivals } from './store-arrivals';
-import { mergeMessages } from './stored-messages';
+import { mergeMessages, storeEnvelopes } from './stored-messages';
 
 const requests: string[] = [];
 /** The newest messages on the server. */
@@ -101,6 +101,20 @@ test('an edited message does not keep its old text if the app closes while the e
   await mergeMessages([messageRecordFromEnvelope(edited)]).catch(() => {});
   run.mockRestore();
   expect((await getMessageViews(['message-1'])).get('message-1')?.renderText).not.toBe('в пять');
+});
+
+test('a message is not stored without its reactions if the app closes in between', async () => {
+  const db = await getAccountDb();
+  const batch = db.batch.bind(db);
+  let writeCount = 0;
+  const spy = vi.spyOn(db, 'batch').mockImplementation(async (steps, options) => {
+    if (options?.transaction && ++writeCount > 1) throw new Error('the app has closed');
+    return batch(steps, options) as never;
+  });
+  const reactions = [{ userId: 'eva', emoji: '👍' }];
+  await storeEnvelopes([await envelope(1, 'Едем!', { reactions })], 'group').catch(() => {});
+  spy.mockRestore();
+  expect(await getMessageById('message-1')).toBeNull();
 });
 
 test('a push counts new messages from others and reports a gap before them', async () => {

@@ -143,14 +143,23 @@ export async function persistReactions(envelopes: MessageEnvelope[]): Promise<vo
   );
 }
 
+/**
+ * Stores the server's version of messages with their reactions. These come first: if the app closed in between,
+ * the messages would stay without them, because stored messages are only fetched again once they change.
+ */
+export async function mergeEnvelopes(envelopes: MessageEnvelope[]): Promise<LocalMessageRecord[]> {
+  const records = importEnvelopes(envelopes);
+  await persistReactions(envelopes);
+  await mergeMessages(records);
+  return records;
+}
+
 /** Stores a complete page of messages: records, reactions and texts. Returns the records with their texts. */
 export async function storeEnvelopes(
   envelopes: MessageEnvelope[],
   conversationType: string | null,
 ): Promise<{ records: LocalMessageRecord[]; results: Map<string, DecodeResult> }> {
-  const records = importEnvelopes(envelopes);
-  await mergeMessages(records);
-  await persistReactions(envelopes);
+  const records = await mergeEnvelopes(envelopes);
   const stored = await readStoredMessages(records.map((record) => record.messageId));
   const current = records.map((record) => stored.get(record.messageId) ?? record);
   const results = await ensureDecodedViews(current, conversationType, ownUserId());
