@@ -8,7 +8,7 @@ import { emitServerEvent } from '@/session/server-events';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { getMessageById, getReactionsForMessages, readChainLinks, upsertMessages } from '@/storage/messages';
 import { chat, message, signInNewUser } from '@/storage/test-fixtures';
-import { useMessageStore } from '..';
+import { loadStandaloneMessageRow, useMessageStore } from '..';
 
 const context = contextOfDetail({ id: 'chat', type: 'direct' });
 const store = () => useMessageStore.getState();
@@ -68,6 +68,20 @@ test('a page that is still loading does not undo changes that arrive in the mean
   await loading;
   await expect.poll(getStoredReactions).toEqual([reaction]);
   await expect.poll(() => getMessageById('message-56')).toMatchObject({ deletedAt });
+});
+
+test('a single message that is still loading does not undo a reaction that arrives in the meantime', async () => {
+  const { messageId: id, ...record } = linkedMessage(100);
+  const response = Promise.withResolvers<Response>();
+  vi.stubGlobal('fetch', () => response.promise);
+  const loading = loadStandaloneMessageRow('chat', id, null);
+  const reaction = { userId: 'boris', emoji: '👍' };
+  emitServerEvent('message.reaction_changed', { ...reaction, conversationId: 'chat', messageId: id });
+  const getStoredReactions = async () => (await getReactionsForMessages([id])).get(id);
+  await expect.poll(getStoredReactions).toEqual([reaction]);
+  response.resolve(Response.json({ message: { ...record, id, reactions: [] } }));
+  await loading;
+  await expect.poll(getStoredReactions).toEqual([reaction]);
 });
 
 test('newer messages requested before a return to the end do not appear below it', async () => {

@@ -9,12 +9,14 @@ import {
   countNewerMessages,
   getMessageById,
   getReactionsForMessages,
+  messageRecordFromEnvelope,
   readStoredMessages,
   readTimelineMessages,
   type TimelineMessage,
 } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
-import { importEnvelopes, mergeMessages } from '../arriving/stored-messages';
+import { loadPage } from '../arriving/pages-in-flight';
+import { mergeEnvelopes } from '../arriving/stored-messages';
 import { HISTORY_PAGE_SIZE } from '../constants';
 import { decodeAndCacheMessage } from '../decode';
 import { preserveScrollPosition } from '../opening/openings';
@@ -274,11 +276,15 @@ export async function loadStandaloneMessageRow(
   messageId: string,
   userId: string | null,
 ): Promise<MessageRow | null> {
-  const envelope = await getMessage(conversationId, messageId).catch(() => null);
-  let record = envelope ? importEnvelopes([envelope])[0]! : null;
-  // The row can be shown without being stored.
-  if (record) await mergeMessages([record]).catch((error) => log('message not stored', { error }));
-  record ??= await getMessageById(messageId).catch(() => null);
+  const envelope = await loadPage(conversationId, async () => {
+    const message = await getMessage(conversationId, messageId).catch(() => null);
+    // The row can be shown without being stored.
+    if (message) await mergeEnvelopes([message]).catch((error) => log('message not stored', { error }));
+    return message;
+  });
+  const record = envelope
+    ? messageRecordFromEnvelope(envelope)
+    : await getMessageById(messageId).catch(() => null);
   if (!record) return null;
   const reactions = envelope
     ? (envelope.reactions ?? [])
