@@ -626,6 +626,18 @@ test('feed filters are synchronised between the user’s devices', async () => {
   await deleteItem('feedHiddenKinds');
 });
 
+test('sources hidden while an earlier change is being sent stay hidden if the app closes', async () => {
+  await feed().syncPreferences();
+  server.responseDelay = new Promise(() => {});
+  for (const id of ['news', 'jokes']) feed().muteSource(id);
+  await vi.waitFor(async () => expect(await loadFeedCache('feedPreferencesUntold')).toContain('jokes'));
+  server.responseDelay = Promise.resolve();
+  for (const account of [null, ownId]) setActiveAccountScope(account);
+  await feed().syncPreferences();
+  expect(feed().mutedIds).toEqual(['news', 'jokes']);
+  expect(server.preferences.mutedConversationIds).toEqual(['news', 'jokes']);
+});
+
 test('what another device has hidden stays hidden when this one hides more, even after a failed request', async () => {
   await feed().syncPreferences();
   server.preferences.mutedConversationIds = ['by phone'];

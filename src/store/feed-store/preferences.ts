@@ -71,23 +71,36 @@ function applyToggled(list: string[], toggled: Readonly<Record<string, boolean>>
   return [...others, ...Object.keys(toggled).filter((value) => toggled[value])];
 }
 
+/** Changes what is recorded as unsent. Before the first sync, nothing is. */
+const updateUnsent = (field: Field, update: (toggled: Record<string, boolean>) => Record<string, boolean>) =>
+  getWrites().queue('unsent', async () => {
+    const unsent = await readUnsentPreferences();
+    if (!unsent) return;
+    const { [field]: toggled = {}, ...others } = unsent;
+    const updated = update(toggled);
+    await saveUnsentPreferences(Object.keys(updated).length > 0 ? { ...others, [field]: updated } : others);
+  });
+
 /** Sends the user's changes. Never rejects: the next sync sends what the server did not receive. */
 async function sendChanges(field: Field, newlyToggled: Record<string, boolean> = {}): Promise<void> {
   const writes = getWrites();
   writes.pendingCount += 1;
   try {
+    // Before earlier changes have been sent: the app may close in the meantime.
+    await updateUnsent(field, (toggled) => ({ ...toggled, ...newlyToggled }));
     await writes.queue('preferences', async () => {
       const preference = getPreference(field);
       const unsent = await readUnsentPreferences();
       // Before the first sync, the server knows nothing of what is hidden on this device.
-      const unsentToggled = unsent ? unsent[field] : markHidden(preference);
-      const toggled = { ...unsentToggled, ...newlyToggled };
-      if (unsent) await saveUnsentPreferences({ ...unsent, [field]: toggled });
+      const toggled = unsent ? unsent[field] : { ...markHidden(preference), ...newlyToggled };
+      if (!toggled) return; // sent with an earlier change
       const serverPreferences = await getFeedPreferences();
       const value = applyToggled(serverPreferences[field], toggled);
       await updateFeedPreferences({ [field]: value });
-      const { [field]: _sent, ...others } = unsent ?? {};
-      if (unsent) await saveUnsentPreferences(others);
+      const isSent = ([id, isHidden]: [string, boolean]) => toggled[id] === isHidden;
+      await updateUnsent(field, (current) =>
+        Object.fromEntries(Object.entries(current).filter((change) => !isSent(change))),
+      );
       if (getPreference(field) === preference && !haveSameValues(preference, value))
         showAndStore(field, value);
     });
