@@ -49,16 +49,17 @@ export const transferOf = (id: string): AttachmentTransfer | undefined =>
 
 export const allTransfers = (): AttachmentTransfer[] => Object.values(accountState().current.transfers);
 
-export function putTransfer(transfer: AttachmentTransfer) {
+/** Resolves once it is stored. Never rejects, because memory is authoritative while the app runs. */
+export function putTransfer(transfer: AttachmentTransfer): Promise<void> {
   applyChange({ transfers: { ...accountState().current.transfers, [transfer.id]: transfer } });
-  // Memory is authoritative while the app runs.
-  upsertAttachmentTransfer(transfer).catch(() => {});
+  return upsertAttachmentTransfer(transfer).catch(() => {});
 }
 
-/** Does nothing for a dismissed transfer. */
-export function updateTransfer(id: string, changes: Partial<AttachmentTransfer>) {
+/** Like `putTransfer`, but does nothing for a dismissed transfer. */
+export function updateTransfer(id: string, changes: Partial<AttachmentTransfer>): Promise<void> {
   const transfer = transferOf(id);
-  if (transfer) putTransfer({ ...transfer, ...changes, updatedAt: new Date().toISOString() });
+  if (!transfer) return Promise.resolve();
+  return putTransfer({ ...transfer, ...changes, updatedAt: new Date().toISOString() });
 }
 
 /** Rereads a transfer that another tab may have continued or finished. */

@@ -208,7 +208,7 @@ async function finishUpload(
   name: string,
 ): Promise<string> {
   const { uri, keyB64, plainSize, totalBytes } = source;
-  updateTransfer(run.id, {
+  const resultStored = updateTransfer(run.id, {
     status: 'completed',
     attachmentId,
     keyB64,
@@ -220,6 +220,7 @@ async function finishUpload(
   const sourceCopy = uploadSourceFile(run.id);
   const isOwnCopy = uri === getPersistentFileUri(sourceCopy); // otherwise it stays where others may need it
   const storeFile = async () => {
+    await resultStored; // an upload without a result continues after a restart, and needs its source
     if (isOwnCopy) return moveStoredFile(sourceCopy, finalPath);
     await deleteUploadFiles(run.id); // nothing would delete them if the app ended while the file is copied
     const copy = unfinishedFile(attachmentId);

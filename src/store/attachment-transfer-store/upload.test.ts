@@ -1,0 +1,35 @@
+import { expect, test, vi } from 'vitest';
+import { finalAttachmentPath, uploadSourceFile } from '@/messaging/attachments/cache';
+import { addSourceForTest, findStoredFile } from '@/platform/stored-files.node';
+import { runWebDbOperation } from '@/storage/db-queues';
+import { getLocalDb } from '@/storage/local-db';
+import { signInNewUser } from '@/storage/test-fixtures';
+import { useAttachmentTransferStore, waitForTransfer } from '.';
+
+const attachmentId = '10000000-0000-4000-8000-000000000001';
+vi.mock('@/api/attachments-api', () => ({
+  createAttachmentSession: async () => ({
+    attachmentId,
+    uploadKind: 'SINGLE',
+    singleUploadUrl: 'https://x/1',
+  }),
+  getStreamUpload: async () => null,
+  completeAttachment: async () => {},
+}));
+
+test('the copy of a sent file is moved only once the device has stored that it was sent', async () => {
+  signInNewUser();
+  await getLocalDb();
+  vi.stubGlobal('fetch', async () => new Response(null));
+  let releaseDatabase = () => {};
+  void runWebDbOperation(() => new Promise<void>((resolve) => (releaseDatabase = resolve)));
+  addSourceForTest('blob:plan', new Uint8Array(3000));
+  const file = { name: 'план.txt', mime: 'text/plain', kind: 'file' as const, localUri: 'blob:plan' };
+  useAttachmentTransferStore.getState().startUpload({ ...file, transferId: 'a_0', conversationId: 'chat' });
+  expect(await waitForTransfer('a_0')).toMatchObject({ status: 'completed' });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(findStoredFile(uploadSourceFile('a_0'))?.size).toBe(3000);
+  releaseDatabase();
+  const sentFile = finalAttachmentPath({ attachmentId, name: file.name });
+  await vi.waitFor(() => expect(findStoredFile(sentFile)?.size).toBe(3000));
+});
