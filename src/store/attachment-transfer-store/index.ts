@@ -188,12 +188,13 @@ async function moveFileToComposer(
 
 async function dismissTransfer(id: string): Promise<void> {
   const { direction, status } = transferOf(id) ?? {};
-  if (direction === 'upload' && status !== 'completed') {
-    stopRun(id);
-    afterRun(id, () => deleteUploadFiles(id));
-  }
   removeTransfer(id);
-  await deleteAttachmentTransfer(id).catch(() => {}); // on failure it reappears once, after the next start
+  // On failure it reappears once, after the next start.
+  const deleteRecord = () => deleteAttachmentTransfer(id).catch(() => {});
+  if (direction !== 'upload') return deleteRecord();
+  if (status !== 'completed') stopRun(id);
+  // The files first: after a restart, only the record leads to them.
+  afterRun(id, () => deleteUploadFiles(id).then(deleteRecord));
 }
 
 const storeActions = {

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { closedTabChannel } from '@/platform/closed-tabs';
+import { addSourceForTest, listStoredFiles } from '@/platform/stored-files.node';
+import { listActiveAttachmentTransfers } from '@/storage/attachment-transfers';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { getLocalDb } from '@/storage/local-db';
 import {
@@ -10,6 +12,7 @@ import {
   writeViews,
 } from '@/storage/messages';
 import { chat, message, signInNewUser, unsent } from '@/storage/test-fixtures';
+import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '..';
@@ -30,6 +33,20 @@ test('a message whose upload was never recorded reports that its file is missing
     expect(await listAllUnsentPendingOutgoing()).toMatchObject([
       { sendStatus: 'failed', lastErrorMessage: 'Не удалось загрузить файл' },
     ]),
+  );
+});
+
+test('the file of a message that was discarded right before the app closed is deleted', async () => {
+  signInNewUser();
+  await getLocalDb();
+  addSourceForTest('blob:plan', new Uint8Array(9));
+  const file = { name: 'план.txt', mime: 'text/plain', kind: 'file' as const, localUri: 'blob:plan' };
+  const { startUpload } = useAttachmentTransferStore.getState();
+  startUpload({ ...file, transferId: 'discarded_0', conversationId: 'chat' });
+  await vi.waitFor(() => expect(listStoredFiles('uploads')).toHaveLength(1));
+  await resumeWorkOfClosedTabs();
+  await vi.waitFor(async () =>
+    expect([...listStoredFiles('uploads'), ...(await listActiveAttachmentTransfers())]).toEqual([]),
   );
 });
 

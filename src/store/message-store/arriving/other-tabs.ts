@@ -10,6 +10,7 @@ import { getAccountDb, onOtherTabWrites, restoreClosedTabBackups } from '@/stora
 import { listAllUnsentPendingOutgoing } from '@/storage/messages';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { createDevLogger } from '@/tools/dev-logger';
+import { dismissUnusedUploads } from '../sending/attachments';
 import { flushPendingOutgoing } from '../sending/outbox';
 import { startMissingUploads } from '../sending/send';
 import { messageState } from '../state';
@@ -77,4 +78,5 @@ export async function resumeWorkOfClosedTabs(): Promise<void> {
   refreshOutdatedChats();
   await useAttachmentTransferStore.getState().hydrate({ force: true });
   startMissingUploads(await listAllUnsentPendingOutgoing(getAccountDb()));
+  await dismissUnusedUploads();
 }

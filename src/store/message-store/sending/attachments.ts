@@ -10,8 +10,10 @@ import { parseAttachmentMessage } from '@/model/message-content';
 import { localPendingIdOf } from '@/model/row-keys';
 import { getLocalConversation } from '@/storage/conversations';
 import { getAccountDb } from '@/storage/local-db';
+import { listMessagePlans } from '@/storage/message-plans';
 import {
   getPendingOutgoingByClientMessageId,
+  listAllUnsentPendingOutgoing,
   storeFinishedContent,
   updatePendingOutgoingStatus,
 } from '@/storage/messages';
@@ -156,6 +158,24 @@ const clientMessageIdOfUpload = (transferId: string) => {
   const end = transferId.lastIndexOf('_');
   return end === -1 ? transferId : transferId.slice(0, end);
 };
+
+/** Dismisses uploads whose message was sent, changed or discarded right before the app closed. */
+export async function dismissUnusedUploads(): Promise<void> {
+  const { transfers, dismissTransfer } = useAttachmentTransferStore.getState();
+  // Read after the transfers, because a message or edit is stored before its uploads start.
+  const [unsent, edits] = await Promise.all([
+    listAllUnsentPendingOutgoing(getAccountDb()),
+    listMessagePlans('message_files'),
+  ]);
+  const waiting = unsent.filter(({ attachmentTransferIds }) => attachmentTransferIds.length > 0);
+  const usedIds = new Set([
+    ...waiting.map(({ clientMessageId }) => clientMessageId),
+    ...edits.map(({ planId }) => planId),
+  ]);
+  for (const { id, direction } of Object.values(transfers)) {
+    if (direction === 'upload' && !usedIds.has(clientMessageIdOfUpload(id))) await dismissTransfer(id);
+  }
+}
 
 /** Follows the uploads of unsent messages, including those restored after a restart. */
 export function watchUploads(): void {
