@@ -22,6 +22,14 @@ import {
   saveConversationPrefs,
 } from './pending-operations';
 
+const MESSAGE = {
+  id: 'm1',
+  conversationId: 'c',
+  sequence: '1',
+  clientMessageId: 'm1',
+  createdAt: '2026-03-01T10:00:00Z',
+};
+
 /** Requests that reached the server, as "METHOD path body". */
 let sent: string[];
 let respond: (path: string) => unknown;
@@ -62,6 +70,22 @@ test('only the latest change to a message is sent', async () => {
     'delete messages/m3',
   ]);
   expect(await listPendingOperations()).toEqual([]);
+});
+
+test.each([
+  [
+    'are deleted if it no longer exists',
+    async () => ({ message: { ...MESSAGE, deletedAt: MESSAGE.createdAt } }),
+    1,
+  ],
+  ['stay if the user has left the chat', () => Promise.reject(new ApiError(404)), 0],
+])('the files of a message that cannot be deleted %s', async (_what, getMessage, deletedCount) => {
+  vi.spyOn(apiClient, 'get').mockImplementation(getMessage as never);
+  respond = (path) => (path.includes('/messages/') ? new ApiError(404) : {});
+  const payload = { files: ['10000000-0000-4000-8000-000000000001'] };
+  await queueChange({ kind: 'message_delete', conversationId: 'c', targetId: 'm1', payload }).sendLater();
+  await flushPendingOperations();
+  expect(sent).toHaveLength(deletedCount);
 });
 
 test('settings of a chat are merged, and a newer one that was already sent is not undone', async () => {

@@ -1,8 +1,10 @@
 /** Queues changes that could not reach the server, and sends them in order as soon as it accepts them. */
+import { deleteStoredAttachment } from '@/api/attachments-api';
 import { updateConversationPrefs } from '@/api/conversations-api';
 import {
   deleteMessage,
   editMessage,
+  getMessage,
   getMessages,
   removeMessageReaction,
   setMessageReaction,
@@ -12,7 +14,7 @@ import { createSignInGuard, isDecoyMode } from '@/core/current-account';
 import { isPollKey, isVoteKey, POLL_CLOSED_KEY } from '@/model/poll-results';
 import { acquireCrossTabLock, type CrossTabLock, withCrossTabLock } from '@/platform/cross-tab-lock';
 import { randomUuid } from '@/platform/random';
-import { isRetriableRequestFailure } from '@/session/api-client';
+import { ApiError, isRetriableRequestFailure } from '@/session/api-client';
 import { isDecoyConversationId } from '@/session/decoy-data';
 import {
   type ChatPrefsChange,
@@ -400,5 +402,26 @@ async function perform(operation: PendingOperation): Promise<void> {
     await setMessageReaction(conversationId, targetId, String(payload?.emoji), attachmentId);
   else if (kind === 'reaction_clear') await removeMessageReaction(conversationId, targetId, attachmentId);
   else if (kind === 'message_edit') await editMessage(conversationId, targetId, String(payload?.ciphertext));
-  else if (kind === 'message_delete') await deleteMessage(conversationId, targetId);
+  else if (kind === 'message_delete')
+    await deleteMessageWithFiles(conversationId, targetId, (payload?.files as string[] | undefined) ?? []);
+}
+
+/** Deletes a message for everyone, and then its files from the server. */
+export async function deleteMessageWithFiles(conversationId: string, messageId: string, fileIds: string[]) {
+  const deleteFiles = async () => {
+    const deletions = await Promise.allSettled(fileIds.map(deleteStoredAttachment));
+    const errors = deletions.flatMap((result) => (result.status === 'rejected' ? [result.reason] : []));
+    if (errors.length > 0) log('deleting the files of a message failed', { messageId, errors });
+    const retriable = errors.find(isRetriableRequestFailure);
+    if (retriable) throw retriable; // the whole deletion is repeated
+  };
+  try {
+    await deleteMessage(conversationId, messageId);
+  } catch (error) {
+    // An earlier attempt may have deleted it. If the user has left the chat, it stays there with its files.
+    const isMissing = error instanceof ApiError && error.status === 404;
+    if (isMissing && (await getMessage(conversationId, messageId)).deletedAt) await deleteFiles();
+    throw error;
+  }
+  await deleteFiles();
 }

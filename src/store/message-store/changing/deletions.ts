@@ -1,20 +1,16 @@
-import { deleteStoredAttachment } from '@/api/attachments-api';
-import { deleteMessage, getMessageErrorMessage } from '@/api/messages-api';
+import { getMessageErrorMessage } from '@/api/messages-api';
 import { serverNow } from '@/core/clock';
 import { AccountChangedError } from '@/core/current-account';
-import type { QueuedChange } from '@/messaging/pending-operations';
+import { deleteMessageWithFiles, type QueuedChange } from '@/messaging/pending-operations';
 import { parseAttachmentMessage } from '@/model/message-content';
 import { ApiError } from '@/session/api-client';
 import { hideMessagesLocally, rewriteMessages } from '@/storage/messages';
-import { createDevLogger } from '@/tools/dev-logger';
 import { syncMessageChanges } from '../arriving/change-feed';
 import { deletionRewrite } from '../decode';
 import { refreshPreviewAfterDeletion, resetPreviewToLatestLocal } from '../previews';
 import { unstoredRowsOf } from '../timeline/unstored-rows';
 import type { ChangeResult } from '../types';
 import { type MessageBefore, queueAndShow, readBeforeChange, restore, sendInOrder } from './own-changes';
-
-const log = createDevLogger('message-store');
 
 /** Deletes the message for everyone. */
 export const deleteMessageAction = (conversationId: string, messageId: string): Promise<ChangeResult> =>
@@ -39,16 +35,17 @@ async function deleteOwn(
   messageIds: string[],
   refreshPreview: () => Promise<void>,
 ): Promise<ChangeResult> {
-  const toDeletion = (targetId: string) =>
-    ({ kind: 'message_delete', conversationId, targetId, payload: null }) as const;
-  const { queued, result: before } = await queueAndShow(messageIds.map(toDeletion), async () => {
-    const current = await readBeforeChange(messageIds);
+  const before = await readBeforeChange(messageIds);
+  const toDeletion = (targetId: string) => {
+    const payload = { files: listFileIds(before.get(targetId)!) };
+    return { kind: 'message_delete', conversationId, targetId, payload } as const;
+  };
+  const { queued } = await queueAndShow(messageIds.map(toDeletion), async () => {
     const deletedAt = new Date(serverNow()).toISOString();
     await rewriteMessages(
       messageIds.map((messageId) => deletionRewrite({ messageId, conversationId }, deletedAt)),
     );
     await refreshPreview();
-    return current;
   });
   const results = await Promise.all(
     messageIds.map((messageId, index) =>
@@ -57,6 +54,9 @@ async function deleteOwn(
   );
   return results.find((result) => !result.ok) ?? { ok: true };
 }
+
+const listFileIds = ({ view }: MessageBefore) =>
+  parseAttachmentMessage(view?.renderText).attachments.map(({ attachmentId }) => attachmentId);
 
 async function finishMessageDelete(
   conversationId: string,
@@ -67,13 +67,8 @@ async function finishMessageDelete(
   try {
     await sendInOrder(messageId, {
       queuedChange,
-      request: () => deleteMessage(conversationId, messageId),
+      request: () => deleteMessageWithFiles(conversationId, messageId, listFileIds(before)),
     });
-    for (const { attachmentId } of parseAttachmentMessage(before.view?.renderText).attachments) {
-      deleteStoredAttachment(attachmentId).catch((error) =>
-        log('removing a file of a deleted message failed', { attachmentId, error }),
-      );
-    }
     return { ok: true };
   } catch (error) {
     if (error instanceof AccountChangedError) return { ok: true };

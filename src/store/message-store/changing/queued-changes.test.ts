@@ -3,9 +3,10 @@ import { recordServerTime } from '@/core/clock';
 import { setDecoyMode, setOwnUserId } from '@/core/current-account';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { flushPendingOperations } from '@/messaging/pending-operations';
+import { encodeAttachmentMessage } from '@/model/contents/attachments';
 import { getLocalDb } from '@/storage/local-db';
 import { listMessagePlans, saveMessagePlan } from '@/storage/message-plans';
-import { getMessageById, getReactionsForMessages, upsertMessages } from '@/storage/messages';
+import { getMessageById, getReactionsForMessages, upsertMessages, writeViews } from '@/storage/messages';
 import {
   deletePendingOperation,
   enqueuePendingOperation,
@@ -13,6 +14,7 @@ import {
 } from '@/storage/pending-operations';
 import { message, signInNewUser } from '@/storage/test-fixtures';
 import { useMessageStore } from '..';
+import { viewOf } from '../decode';
 import { resumeFileEdits } from './file-edits';
 
 type Store = ReturnType<typeof useMessageStore.getState>;
@@ -76,6 +78,39 @@ test.each(CHANGES)('%s stays queued while its request is interrupted', async (wh
   });
   while (!isSettled) expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
   expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
+});
+
+test.each([
+  ['its deletion', '/messages/'],
+  ['their own deletion', '/attachments/'],
+])('the files of a message are deleted after it, even if %s had to wait', async (_what, busyPath) => {
+  signInNewUser();
+  const sent = message(1, { cryptoFormat: 'STUB_V1' });
+  const attachmentId = '10000000-0000-4000-8000-000000000001';
+  const file = {
+    attachmentId,
+    keyB64: 'a2V5',
+    name: 'план.txt',
+    mime: 'text/plain',
+    size: 20,
+    plainSize: 10,
+  };
+  const renderText = encodeAttachmentMessage('', [file]);
+  await upsertMessages([sent]);
+  await writeViews([viewOf(sent, { renderText, decodeStatus: 'decoded' })]);
+  let isBusy = true;
+  const deletedPaths: string[] = [];
+  vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) => {
+    const { pathname } = new URL(address);
+    if (isBusy && pathname.includes(busyPath)) return new Response(null, { status: 503 });
+    if (method === 'DELETE') deletedPaths.push(pathname);
+    return new Response(null, { status: 204 });
+  });
+  await useMessageStore.getState().deleteMessageAction('chat', sent.messageId);
+  isBusy = false;
+  await flushPendingOperations();
+  const messagePath = `/conversations/chat/messages/${sent.messageId}`;
+  await expect.poll(() => [...new Set(deletedPaths)]).toEqual([messagePath, `/attachments/${attachmentId}`]);
 });
 
 test.each(CHANGES)(
