@@ -6,11 +6,13 @@ import {
   deleteStoredFile,
   findStoredFile,
   getStoredFileUriSync,
+  listStoredFiles,
   openStoredFile,
 } from '@/platform/stored-files.node';
 import {
   chunkFile,
   DOWNLOAD_CHUNK_SIZE,
+  deleteUploadCache,
   encryptToUploadCache,
   finalAttachmentPath,
   finalizeDownload,
@@ -39,6 +41,13 @@ async function writeStoredFile(path: string, bytes: Uint8Array) {
   const file = await openStoredFile(path);
   await file.write(0, bytes);
 }
+
+test('the pieces of an upload that was interrupted are deleted with its encrypted file', async () => {
+  await writeStoredFile(uploadCacheFile('cut_0'), Uint8Array.of(1, 2));
+  await writeStoredFile(`${uploadCacheFile('cut_0')}.1.slice`, Uint8Array.of(2));
+  await deleteUploadCache('cut_0');
+  expect(listStoredFiles('uploads')).toEqual([]);
+});
 
 test('an encrypted file decrypts to its content, streamed or in chunks, also when it is empty', async () => {
   for (const length of [0, 5, DOWNLOAD_CHUNK_SIZE + 100_000]) {

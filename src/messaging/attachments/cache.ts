@@ -13,6 +13,7 @@ import {
   openSource,
   openStoredFile,
   readStoredFile,
+  storedFilesReady,
 } from '@/platform/stored-files';
 import type { SourceFile, StoredFile } from '@/platform/stored-files-types';
 import { isDeviceFullError } from '@/storage/db-errors';
@@ -126,8 +127,12 @@ const readBytes = async (path: string, offset: number, length: number): Promise<
 export const getUploadCacheSize = (transferId: string): number | null =>
   findStoredFile(uploadCacheFile(transferId))?.size ?? null;
 
+/** Also deletes the pieces that phones copy to send them, which stay if the app is closed meanwhile. */
 export async function deleteUploadCache(transferId: string): Promise<void> {
-  await deleteStoredFile(uploadCacheFile(transferId)).catch(() => {});
+  await storedFilesReady;
+  const path = uploadCacheFile(transferId);
+  const files = listStoredFiles(UPLOAD_FOLDER).filter(({ name }) => name.startsWith(path));
+  await Promise.all(files.map(({ name }) => deleteStoredFile(name).catch(() => {})));
 }
 
 export async function openUploadSource(uri: string): Promise<SourceFile> {
