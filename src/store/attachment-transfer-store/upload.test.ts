@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { finalAttachmentPath, uploadSourceFile } from '@/messaging/attachments/cache';
+import { finalAttachmentPath, plainFileSize, uploadSourceFile } from '@/messaging/attachments/cache';
 import { addSourceForTest, findStoredFile } from '@/platform/stored-files.node';
 import { runWebDbOperation } from '@/storage/db-queues';
 import { getLocalDb } from '@/storage/local-db';
@@ -16,6 +16,33 @@ vi.mock('@/api/attachments-api', () => ({
   getStreamUpload: async () => null,
   completeAttachment: async () => {},
 }));
+
+vi.mock('@/platform/video-compressor', () => ({ compressVideo: async () => 'file:///small.mp4' }));
+const importing = vi.hoisted(() => ({ wasCutOff: false }));
+vi.mock('@/platform/stored-files', async (original) => {
+  const stored = await original<typeof import('@/platform/stored-files')>();
+  return {
+    ...stored,
+    async importFile(uri: string, name: string) {
+      if (uri !== 'file:///small.mp4') return stored.importFile(uri, name);
+      await stored.deleteStoredFile(name);
+      await (await stored.openStoredFile(name)).write(0, new Uint8Array(1));
+      importing.wasCutOff = true;
+      return new Promise<void>(() => {}); // as if the app was closed
+    },
+  };
+});
+
+test('a video stays complete if the app closes while its compressed version is copied', async () => {
+  signInNewUser();
+  addSourceForTest('content://film', new Uint8Array(3000));
+  const file = { name: 'film.mp4', mime: 'video/mp4', kind: 'video' as const, localUri: 'content://film' };
+  const { startUpload } = useAttachmentTransferStore.getState();
+  startUpload({ ...file, transferId: 'film_0', conversationId: 'chat', compressVideo: true });
+  await vi.waitFor(() => expect(importing.wasCutOff).toBe(true));
+  const { localUri } = useAttachmentTransferStore.getState().transfers.film_0!;
+  expect(await plainFileSize(localUri!)).toBe(3000);
+});
 
 test('the copy of a sent file is moved only once the device has stored that it was sent', async () => {
   signInNewUser();

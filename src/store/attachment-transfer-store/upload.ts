@@ -17,6 +17,7 @@ import {
   plainFileSize,
   storedFileQueue,
   unfinishedFile,
+  uploadCacheFile,
   uploadSourceFile,
 } from '@/messaging/attachments/cache';
 import {
@@ -124,7 +125,10 @@ async function compressSource(run: TransferRun) {
     run.throwIfCancelled();
     if (!compressed) return;
     const copy = uploadSourceFile(run.id);
-    await importFile(compressed, copy);
+    // It may replace the original: if the app ended while it is copied, an incomplete video would be sent.
+    const incomplete = uploadCacheFile(run.id);
+    await importFile(compressed, incomplete);
+    await moveStoredFile(incomplete, copy);
     await deleteFile(compressed);
     const mp4Name = /\.mp4$/i.test(name) ? name : `${name.replace(/\.[^./]+$/, '')}.mp4`;
     updateTransfer(run.id, {
