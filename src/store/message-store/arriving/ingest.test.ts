@@ -290,6 +290,14 @@ test('a deleted message leaves the list before the key of the message before it 
   response.resolve(new Response('{}', { status: 404 }));
 });
 
+test('the list shows a new message that its opened chat stored during the sync', async () => {
+  const newest = await envelope(2, 'два');
+  const sync = ingestInboxMessages('chat', [newest], 1);
+  await upsertMessages([messageRecordFromEnvelope(newest)]);
+  await sync;
+  expect(await getLocalConversation('chat')).toMatchObject({ lastPreviewText: 'два' });
+});
+
 test('if more of the newest messages were deleted than a sync reports, the list still shows the last remaining one', async () => {
   const deletedEnvelope = async (sequence: number) =>
     envelope(sequence, '', { ciphertext: null, deletedAt: '2026-03-02T10:00:00.000Z' });

@@ -270,7 +270,10 @@ export async function ingestInboxMessages(
   if (newEnvelopes.length > 0) {
     if (await mustWaitForOlder(conversationId, newEnvelopes)) return 'needs-tail';
     await updateKeyState(contextOfRecord(conversation));
-    ({ results } = await storeArrivals(conversationId, newEnvelopes));
+    const arrivals = await storeArrivals(conversationId, newEnvelopes);
+    results = arrivals.results;
+    // If the user has just opened the chat, that stored them without updating the list.
+    for (const [id, message] of arrivals.alreadyStored) stored.set(id, message);
   }
   if (!readUpTo) await checkReadOnOtherDevice(conversationId, ordered.at(-1)!, unreadCount);
 
