@@ -121,7 +121,7 @@ test('clearing a chat deletes everything received and keeps what is still to be 
   }
   await setChangeRevision('chat', '7');
   await upsertPendingOutgoing(unsent('1'));
-  await upsertLocalConversation(chat());
+  await upsertLocalConversation(chat({ lastMessageSequence: '1', lastPreviewText: 'Текст' }));
   const pin = { messageId: 'message-1', pinnedAt: '', pinnedBy: 'anna', previewText: 'Текст' };
   await setLocalConversationPins('chat', [pin]);
   await deleteMessagesForConversation('chat');
@@ -131,7 +131,11 @@ test('clearing a chat deletes everything received and keeps what is still to be 
   expect((await listDecodedMessageTexts()).map(({ messageId }) => messageId)).toEqual(['message-2']);
   expect(await getSyncState('chat')).toBeNull();
   expect(await listPendingOutgoing('chat')).toHaveLength(1);
-  expect((await getLocalConversation('chat'))?.pinnedMessagesJson).toBeNull();
+  expect(await getLocalConversation('chat')).toMatchObject({
+    pinnedMessagesJson: null,
+    lastMessageSequence: '1',
+    lastPreviewText: null,
+  });
 });
 
 test('if new reactions cannot be stored, the previous ones are kept', async () => {

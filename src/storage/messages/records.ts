@@ -248,7 +248,14 @@ export async function deleteMessagesForConversation(conversationId: string): Pro
   await writeBatch([
     ...createDeletionSteps('conversationId = ?', [conversationId]),
     ['DELETE FROM conversation_sync_state WHERE conversationId = ?', [conversationId]],
-    ['UPDATE local_conversations SET pinnedMessagesJson = NULL WHERE conversationId = ?', [conversationId]],
+    // The position of the last message stays: hiding the chat records it, and the next start checks it if the
+    // app closes now.
+    [
+      `UPDATE local_conversations SET pinnedMessagesJson = NULL, lastMessageSenderId = NULL, lastPreviewText = NULL,
+        lastPreviewStatus = NULL, lastPreviewKind = NULL, lastPreviewCallerId = NULL, lastPreviewCallOutcome = NULL
+        WHERE conversationId = ?`,
+      [conversationId],
+    ],
   ]);
   notifyLocalMessagesChanged({ conversationIds: [conversationId], areCleared: true });
 }

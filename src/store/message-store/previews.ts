@@ -118,11 +118,15 @@ export async function fetchConversationPreview(context: ConversationContext): Pr
       const stored = await storeEnvelopes(page.messages, conversationType);
       return { ...stored, isCleared: await deleteClearedHistory(conversationId, page, newest?.sequence) };
     });
-    if (records.length === 0 && !isCleared) return;
+    const listedSequence = (await getLocalConversation(conversationId))?.lastMessageSequence;
+    if (records.length === 0 && !isCleared) {
+      // The app closed while the history was being cleared.
+      if (listedSequence) await resetPreviewToLatestLocal(conversationId);
+      return;
+    }
     const isDeletedOrHidden = (record: LocalMessageRecord) =>
       Boolean(record.deletedAt || record.hiddenLocally);
     const visible = records.filter((record) => !isDeletedOrHidden(record)).sort(bySequenceDescending);
-    const listedSequence = (await getLocalConversation(conversationId))?.lastMessageSequence;
     const isLastMessageGone =
       isCleared || records.some((record) => record.sequence === listedSequence && isDeletedOrHidden(record));
     if (visible[0] && !isLastMessageGone) {

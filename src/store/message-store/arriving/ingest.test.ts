@@ -268,6 +268,16 @@ test('the list shows the last remaining message even if the whole newest page wa
   });
 });
 
+test('the list does not keep the last message of a chat that has none on the server', async () => {
+  await setUpChat({ type: 'group', lastMessageSequence: '1', lastPreviewText: 'раз' });
+  newestPage = [];
+  await store().refreshConversationPreview(context);
+  expect(await getLocalConversation('chat')).toMatchObject({
+    lastMessageSequence: null,
+    lastPreviewText: null,
+  });
+});
+
 test('after a deletion, the list shows the message before it, even if that was not decrypted yet', async () => {
   await upsertMessages([messageRecordFromEnvelope(await envelope(1, 'раз'))]);
   await ingestInboxMessages('chat', [await envelope(2, 'лишнее')], 0);
