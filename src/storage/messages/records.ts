@@ -178,6 +178,21 @@ export async function expireLocalMessages(now: string): Promise<MessageLocation[
   return expired;
 }
 
+/**
+ * Returns the chats that still show an expired message in the list. CROSS makes the join start with the chats,
+ * of which there are far fewer.
+ */
+export async function listChatsShowingExpired(): Promise<string[]> {
+  const db = await getLocalDb();
+  const chats = await db.getAll<{ conversationId: string }>(
+    `SELECT chat.conversationId FROM local_conversations AS chat
+      CROSS JOIN local_messages AS message
+        ON message.conversationId = chat.conversationId AND message.sequence = chat.lastMessageSequence
+      WHERE message.expiresAt IS NOT NULL AND message.deletedAt IS NOT NULL`,
+  );
+  return chats.map(({ conversationId }) => conversationId);
+}
+
 /** On this device only, and permanently. */
 export async function hideMessagesLocally(messageIds: string[]): Promise<void> {
   if (messageIds.length === 0) return;

@@ -4,8 +4,17 @@ import { recordServerTime } from '@/core/clock';
 import { prepareStubEnvelope } from '@/crypto/legacy-stub';
 import type { MessageEnvelope } from '@/model/types/messages';
 import { getDecoyConversationRecords } from '@/session/decoy-data';
-import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
-import { readStoredMessages, upsertMessages, upsertMessageView } from '@/storage/messages';
+import {
+  changeLocalConversation,
+  getLocalConversation,
+  upsertLocalConversation,
+} from '@/storage/conversations';
+import {
+  expireLocalMessages,
+  readStoredMessages,
+  upsertMessages,
+  upsertMessageView,
+} from '@/storage/messages';
 import type { LocalMessageRecord } from '@/storage/types';
 import { useMessageStore } from '..';
 import { applyMessageChanges } from './change-feed';
@@ -123,4 +132,13 @@ test('a message that expired on time stays expired on a device whose clock is sl
   await sweep;
   await restorePrematurelyExpired();
   expect((await readStoredMessages(['m6'])).get('m6')).toMatchObject({ ciphertext: null });
+});
+
+test('an expired message leaves the list even if the app closed right after it had expired', async () => {
+  const now = new Date().toISOString();
+  await storeMessage('8', 'ненадолго', now);
+  await changeLocalConversation(conversationId, { lastMessageSequence: '8', lastPreviewText: 'ненадолго' });
+  await expireLocalMessages(now);
+  await purgeExpiredLocalMessages();
+  expect((await getLocalConversation(conversationId))?.lastPreviewText).not.toBe('ненадолго');
 });

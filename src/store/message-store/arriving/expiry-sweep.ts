@@ -3,7 +3,7 @@ import { contextOfRecord } from '@/messaging/chat-context';
 import { getAppState, onAppStateChange } from '@/platform/app-state';
 import { dismissNotificationsWhere } from '@/session/notifications';
 import { getLocalConversations } from '@/storage/conversations';
-import { deletePrematurelyExpired, expireLocalMessages } from '@/storage/messages';
+import { deletePrematurelyExpired, expireLocalMessages, listChatsShowingExpired } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
 import { refreshConversationPreview, resetPreviewToLatestLocal } from '../previews';
 
@@ -14,13 +14,13 @@ const SWEEP_INTERVAL_MS = 60_000;
 /** Turns expired messages into tombstones: in the database, in open chats and in the chat list. */
 export async function purgeExpiredLocalMessages(): Promise<void> {
   const now = new Date(serverNow()).toISOString(); // device clocks may be hours off
-  const expired = await expireLocalMessages(now);
-  for (const conversationId of new Set(expired.map((location) => location.conversationId))) {
-    await resetPreviewToLatestLocal(conversationId);
-  }
+  await expireLocalMessages(now);
   // Notifications show their text on a locked screen. Another tab may have expired the messages, and cannot
   // dismiss the notifications of this one.
   await dismissNotificationsWhere(({ deletedAt }) => deletedAt !== null);
+  // Includes those that an earlier sweep has left because the app closed.
+  for (const conversationId of await listChatsShowingExpired())
+    await resetPreviewToLatestLocal(conversationId);
 }
 
 /**
