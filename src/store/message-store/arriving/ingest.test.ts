@@ -103,6 +103,13 @@ test('an edited message does not keep its old text if the app closes while the e
   expect((await getMessageViews(['message-1'])).get('message-1')?.renderText).not.toBe('в пять');
 });
 
+test('the text of a message is deleted from the device if a page reports its deletion', async () => {
+  await ingestInboxMessages('chat', [await envelope(1, 'раз')], 0);
+  const deletedAt = '2026-03-02T10:00:00.000Z';
+  await storeEnvelopes([await envelope(1, '', { ciphertext: null, deletedAt })], 'group');
+  expect((await getMessageViews(['message-1'])).get('message-1')).toMatchObject({ renderText: null });
+});
+
 test('a message is not stored without its reactions if the app closes in between', async () => {
   const db = await getAccountDb();
   const batch = db.batch.bind(db);

@@ -9,6 +9,7 @@ import {
   notifyLocalMessagesChanged,
   readStoredMessages,
   replaceReactionsForMessage,
+  rewriteMessages,
   type StoredMessage,
   upsertMessages,
 } from '@/storage/messages';
@@ -17,7 +18,7 @@ import type { LocalMessageRecord, PendingOperation } from '@/storage/types';
 import { useChannelViewsStore } from '@/store/channel-views-store';
 import { useFeedFlagsStore } from '@/store/feed-flags-store';
 import { createDevLogger } from '@/tools/dev-logger';
-import { ensureDecodedViews } from '../decode';
+import { deletionRewrite, ensureDecodedViews } from '../decode';
 import { refreshPreviewAfterEdit } from '../preview-fields';
 import type { DecodeResult } from '../types';
 
@@ -75,6 +76,11 @@ export async function mergeMessages(records: LocalMessageRecord[]): Promise<void
     // A refused edit restores the old text, with an old `editedAt`.
     return storedMessage.ciphertext !== record.ciphertext;
   });
+  const deleted = current.filter(
+    ({ messageId, deletedAt }) => deletedAt && stored.get(messageId)?.deletedAt === null,
+  );
+  // With their texts, which would otherwise stay on the device.
+  await rewriteMessages(deleted.map((record) => deletionRewrite(record, record.deletedAt!)));
   const changed = current.filter((record) => !isAsStored(record, stored.get(record.messageId)));
   await upsertMessages(
     changed,
