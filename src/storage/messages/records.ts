@@ -169,6 +169,17 @@ export async function expireLocalMessages(now: string): Promise<MessageLocation[
         WHERE ${condition}`,
       [now, now],
     );
+    // The list shows the newest remaining message, even if the server has announced a newer one that is not on
+    // the device yet.
+    await transaction.run(
+      `UPDATE local_conversations AS chat SET lastPreviewText = NULL, lastPreviewKind = NULL
+        WHERE conversationId IN ${JSON_LIST}
+          AND (SELECT deletedAt FROM local_messages
+            WHERE conversationId = chat.conversationId AND hiddenLocally = 0
+              AND (deletedAt IS NULL OR deletedAt = ?)
+            ORDER BY CAST(sequence AS INTEGER) DESC LIMIT 1) = ?`,
+      [JSON.stringify(expired.map(({ conversationId }) => conversationId)), now, now],
+    );
   });
   if (expired.length > 0) {
     // The chats too: at startup, it is not known yet which messages their cached first paints show.

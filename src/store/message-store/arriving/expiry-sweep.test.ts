@@ -16,6 +16,7 @@ import {
   upsertMessageView,
 } from '@/storage/messages';
 import type { LocalMessageRecord } from '@/storage/types';
+import { useConversationListStore } from '@/store/conversation-list-store';
 import { useMessageStore } from '..';
 import { applyMessageChanges } from './change-feed';
 import { purgeExpiredLocalMessages, restorePrematurelyExpired } from './expiry-sweep';
@@ -141,4 +142,14 @@ test('an expired message leaves the list even if the app closed right after it h
   await expireLocalMessages(now);
   await purgeExpiredLocalMessages();
   expect((await getLocalConversation(conversationId))?.lastPreviewText).not.toBe('ненадолго');
+});
+
+test('an expired message leaves the list even if a newer one is not on the device yet', async () => {
+  await storeMessage('9', 'ненадолго', new Date().toISOString());
+  await changeLocalConversation(conversationId, { lastMessageSequence: '10', lastPreviewText: 'ненадолго' });
+  await useConversationListStore.getState().refreshFromLocal();
+  await purgeExpiredLocalMessages();
+  const getListed = () =>
+    useConversationListStore.getState().conversations.find((chat) => chat.conversationId === conversationId);
+  await expect.poll(getListed).toMatchObject({ lastMessageSequence: '10', lastPreviewText: null });
 });

@@ -5,6 +5,7 @@ import { dismissNotificationsWhere } from '@/session/notifications';
 import { getLocalConversations } from '@/storage/conversations';
 import { deletePrematurelyExpired, expireLocalMessages, listChatsShowingExpired } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
+import { scheduleListRepaint } from '../preview-fields';
 import { refreshConversationPreview, resetPreviewToLatestLocal } from '../previews';
 
 const log = createDevLogger('expiry-sweep');
@@ -14,7 +15,8 @@ const SWEEP_INTERVAL_MS = 60_000;
 /** Turns expired messages into tombstones: in the database, in open chats and in the chat list. */
 export async function purgeExpiredLocalMessages(): Promise<void> {
   const now = new Date(serverNow()).toISOString(); // device clocks may be hours off
-  await expireLocalMessages(now);
+  const expired = await expireLocalMessages(now);
+  for (const { conversationId } of expired) scheduleListRepaint(conversationId);
   // Notifications show their text on a locked screen. Another tab may have expired the messages, and cannot
   // dismiss the notifications of this one.
   await dismissNotificationsWhere(({ deletedAt }) => deletedAt !== null);
