@@ -88,6 +88,13 @@ test.each([
   expect(sent).toHaveLength(deletedCount);
 });
 
+test('the deletion of a message with an invalid file id is not repeated', async () => {
+  const payload = { files: ['../users/me'] };
+  await queueChange({ kind: 'message_delete', conversationId: 'c', targetId: 'm1', payload }).sendLater();
+  await flushPendingOperations();
+  expect(await listPendingOperations()).toEqual([]);
+});
+
 test('settings of a chat are merged, and a newer one that was already sent is not undone', async () => {
   await queueConversationPrefs('c', { archived: true, muted: true, mutedUntil: '2030-01-01T00:00:00Z' });
   await saveConversationPrefs('c', { muted: false });

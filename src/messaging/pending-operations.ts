@@ -11,6 +11,7 @@ import {
 } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
 import { createSignInGuard, isDecoyMode } from '@/core/current-account';
+import { isAttachmentId } from '@/model/contents/attachments';
 import { isPollKey, isVoteKey, POLL_CLOSED_KEY } from '@/model/poll-results';
 import { acquireCrossTabLock, type CrossTabLock, withCrossTabLock } from '@/platform/cross-tab-lock';
 import { randomUuid } from '@/platform/random';
@@ -407,9 +408,15 @@ async function perform(operation: PendingOperation): Promise<void> {
 }
 
 /** Deletes a message for everyone, and then its files from the server. */
-export async function deleteMessageWithFiles(conversationId: string, messageId: string, fileIds: string[]) {
+export async function deleteMessageWithFiles(
+  conversationId: string,
+  messageId: string,
+  fileIds: string[],
+  onMessageDeleted = () => {},
+) {
   const deleteFiles = async () => {
-    const deletions = await Promise.allSettled(fileIds.map(deleteStoredAttachment));
+    // A message may contain invalid ids. Deleting those would fail forever.
+    const deletions = await Promise.allSettled(fileIds.filter(isAttachmentId).map(deleteStoredAttachment));
     const errors = deletions.flatMap((result) => (result.status === 'rejected' ? [result.reason] : []));
     if (errors.length > 0) log('deleting the files of a message failed', { messageId, errors });
     const retriable = errors.find(isRetriableRequestFailure);
@@ -423,5 +430,6 @@ export async function deleteMessageWithFiles(conversationId: string, messageId: 
     if (isMissing && (await getMessage(conversationId, messageId)).deletedAt) await deleteFiles();
     throw error;
   }
+  onMessageDeleted();
   await deleteFiles();
 }

@@ -64,14 +64,19 @@ async function finishMessageDelete(
   before: MessageBefore,
   queuedChange: QueuedChange,
 ): Promise<ChangeResult> {
+  let isDeleted = false;
+  const onMessageDeleted = () => {
+    isDeleted = true;
+  };
   try {
     await sendInOrder(messageId, {
       queuedChange,
-      request: () => deleteMessageWithFiles(conversationId, messageId, listFileIds(before)),
+      request: () => deleteMessageWithFiles(conversationId, messageId, listFileIds(before), onMessageDeleted),
     });
     return { ok: true };
   } catch (error) {
-    if (error instanceof AccountChangedError) return { ok: true };
+    // A full device cannot queue the deletion of the files, but the message is gone.
+    if (isDeleted || error instanceof AccountChangedError) return { ok: true };
     await restore(before);
     await resetPreviewToLatestLocal(conversationId);
     // Another device has already deleted the message. `restore` has brought it back here, and this sync

@@ -80,15 +80,12 @@ test.each(CHANGES)('%s stays queued while its request is interrupted', async (wh
   expect(await listPendingOperations()).toMatchObject([{ targetId: messageId }]);
 });
 
-test.each([
-  ['its deletion', '/messages/'],
-  ['their own deletion', '/attachments/'],
-])('the files of a message are deleted after it, even if %s had to wait', async (_what, busyPath) => {
-  signInNewUser();
+const ATTACHMENT_ID = '10000000-0000-4000-8000-000000000001';
+
+async function storeMessageWithFile() {
   const sent = message(1, { cryptoFormat: 'STUB_V1' });
-  const attachmentId = '10000000-0000-4000-8000-000000000001';
   const file = {
-    attachmentId,
+    attachmentId: ATTACHMENT_ID,
     keyB64: 'a2V5',
     name: 'план.txt',
     mime: 'text/plain',
@@ -98,6 +95,15 @@ test.each([
   const renderText = encodeAttachmentMessage('', [file]);
   await upsertMessages([sent]);
   await writeViews([viewOf(sent, { renderText, decodeStatus: 'decoded' })]);
+  return sent;
+}
+
+test.each([
+  ['its deletion', '/messages/'],
+  ['their own deletion', '/attachments/'],
+])('the files of a message are deleted after it, even if %s had to wait', async (_what, busyPath) => {
+  signInNewUser();
+  const sent = await storeMessageWithFile();
   let isBusy = true;
   const deletedPaths: string[] = [];
   vi.stubGlobal('fetch', async (address: string, { method }: RequestInit) => {
@@ -110,7 +116,20 @@ test.each([
   isBusy = false;
   await flushPendingOperations();
   const messagePath = `/conversations/chat/messages/${sent.messageId}`;
-  await expect.poll(() => [...new Set(deletedPaths)]).toEqual([messagePath, `/attachments/${attachmentId}`]);
+  await expect.poll(() => [...new Set(deletedPaths)]).toEqual([messagePath, `/attachments/${ATTACHMENT_ID}`]);
+});
+
+test('on a full device, a deleted message does not return because its file could not be deleted', async () => {
+  signInNewUser();
+  const { messageId } = await storeMessageWithFile();
+  const queue = await import('@/storage/pending-operations');
+  vi.spyOn(queue, 'enqueuePendingOperation').mockRejectedValueOnce(new Error('the device is full'));
+  vi.stubGlobal('fetch', async (address: string) => {
+    const status = address.includes('/attachments/') ? 503 : 204;
+    return new Response(null, { status });
+  });
+  expect(await useMessageStore.getState().deleteMessageAction('chat', messageId)).toEqual({ ok: true });
+  expect(await getMessageById(messageId)).toMatchObject({ ciphertext: null });
 });
 
 test.each(CHANGES)(
