@@ -95,7 +95,9 @@ test('a password that is accepted after sign-out is not remembered for the next 
   setActiveAccountScope('anna');
   const { fetch } = globalThis;
   vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
-    if (String(request[0]).includes('/auth/change-password')) setActiveAccountScope(null);
+    const address = String(request[0]);
+    if (!address.includes('/auth/')) return new Response(null, { status: 404 }); // no account keys
+    if (address.includes('/auth/change-password')) setActiveAccountScope(null);
     return fetch(...request);
   });
   await expect(change()).rejects.toThrow(AccountChangedError);

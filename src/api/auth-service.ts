@@ -30,6 +30,7 @@ import {
   AUTH_IDEMPOTENT,
   AUTH_IN_DECOY_MODE,
   apiClient,
+  fallbackIfRefused,
   type RequestOptions,
 } from '@/session/api-client';
 import { apiPath } from '@/session/api-path';
@@ -93,10 +94,13 @@ async function rememberWhenAccepted<T>(
   return response;
 }
 
-/** Returns the account key encrypted with the new password, or undefined if this device has none. */
+/**
+ * Returns the account key encrypted with the new password, or undefined if this device has none. Rejects if that
+ * is unknown because a request has failed: a password change without the key deletes its backup.
+ */
 async function archiveAccountKey(encKey: Uint8Array) {
   const userId = getActiveAccountScope();
-  const accountKey = userId ? await getAccountKey().catch(() => null) : null;
+  const accountKey = userId ? await fallbackIfRefused(getAccountKey(), null) : null;
   return userId && accountKey ? sealAccountKey(encKey, userId, accountKey) : undefined;
 }
 

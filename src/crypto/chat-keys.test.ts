@@ -454,15 +454,27 @@ test('an archived key that is replaced by a newer one stays on the device', asyn
   expect(await fresh.decryptContactAlias('u9', alias)).toBe('Сосед');
 });
 
-test('the archive is written again after a password change that did not include it', async () => {
+async function signInWithArchive() {
   const person = await server.createAccount();
   const app = await signIn(person);
   await app.getAccountKey();
   const isBackedUp = async () => (await app.getPasswordBackupStatus()).enabled;
   await vi.waitUntil(isBackedUp);
+  const passwords = { currentPassword: person.password ?? '', newPassword: 'Новый-Пароль-77' };
+  return { app, isBackedUp, changePassword: () => app.changePassword(passwords, person.email) };
+}
+
+test('a password change does not delete the archive because a request has failed', async () => {
+  const { isBackedUp, changePassword } = await signInWithArchive();
   server.core.switches.failNext = { count: 1, status: 503, path: '/devices/account-key' };
-  const newPassword = 'Новый-Пароль-77';
-  await app.changePassword({ currentPassword: person.password ?? '', newPassword }, person.email);
+  await expect(changePassword()).rejects.toMatchObject({ status: 503 });
+  expect(await isBackedUp()).toBe(true);
+});
+
+test('the archive is written again after a password change that did not include it', async () => {
+  const { app, isBackedUp, changePassword } = await signInWithArchive();
+  server.core.switches.failNext = { count: 1, status: 403, path: '/devices/account-key' };
+  await changePassword();
   expect(await isBackedUp()).toBe(false);
   await app.getAccountKey();
   await vi.waitUntil(isBackedUp);
