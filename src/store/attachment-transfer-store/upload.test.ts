@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { finalAttachmentPath, plainFileSize, uploadSourceFile } from '@/messaging/attachments/cache';
-import { addSourceForTest, findStoredFile } from '@/platform/stored-files.node';
+import { finalAttachmentPath, uploadSourceFile } from '@/messaging/attachments/cache';
+import { addSourceForTest, findStoredFile, openStoredFile } from '@/platform/stored-files.node';
 import { runWebDbOperation } from '@/storage/db-queues';
 import { getLocalDb } from '@/storage/local-db';
 import { signInNewUser } from '@/storage/test-fixtures';
@@ -17,31 +17,19 @@ vi.mock('@/api/attachments-api', () => ({
   completeAttachment: async () => {},
 }));
 
-vi.mock('@/platform/video-compressor', () => ({ compressVideo: async () => 'file:///small.mp4' }));
-const importing = vi.hoisted(() => ({ wasCutOff: false }));
-vi.mock('@/platform/stored-files', async (original) => {
-  const stored = await original<typeof import('@/platform/stored-files')>();
-  return {
-    ...stored,
-    async importFile(uri: string, name: string) {
-      if (uri !== 'file:///small.mp4') return stored.importFile(uri, name);
-      await stored.deleteStoredFile(name);
-      await (await stored.openStoredFile(name)).write(0, new Uint8Array(1));
-      importing.wasCutOff = true;
-      return new Promise<void>(() => {}); // as if the app was closed
-    },
-  };
-});
+vi.mock('@/platform/video-compressor', () => ({ compressVideo: async () => 'file:///cache/small.mp4' }));
 
-test('a video stays complete if the app closes while its compressed version is copied', async () => {
+test('a compressed video replaces the original without being copied, because the app may close meanwhile', async () => {
   signInNewUser();
+  vi.stubGlobal('fetch', async () => new Response(null));
+  const importFile = vi.spyOn(await import('@/platform/stored-files'), 'importFile');
   addSourceForTest('content://film', new Uint8Array(3000));
+  await (await openStoredFile('small.mp4')).write(0, new Uint8Array(100));
   const file = { name: 'film.mp4', mime: 'video/mp4', kind: 'video' as const, localUri: 'content://film' };
   const { startUpload } = useAttachmentTransferStore.getState();
   startUpload({ ...file, transferId: 'film_0', conversationId: 'chat', compressVideo: true });
-  await vi.waitFor(() => expect(importing.wasCutOff).toBe(true));
-  const { localUri } = useAttachmentTransferStore.getState().transfers.film_0!;
-  expect(await plainFileSize(localUri!)).toBe(3000);
+  expect(await waitForTransfer('film_0')).toMatchObject({ status: 'completed', plainSize: 100 });
+  expect(importFile.mock.calls.map(([uri]) => uri)).toEqual(['content://film']);
 });
 
 test('the copy of a sent file is moved only once the device has stored that it was sent', async () => {

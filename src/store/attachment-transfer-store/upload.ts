@@ -17,7 +17,6 @@ import {
   plainFileSize,
   storedFileQueue,
   unfinishedFile,
-  uploadCacheFile,
   uploadSourceFile,
 } from '@/messaging/attachments/cache';
 import {
@@ -32,7 +31,6 @@ import {
   uploadPart,
   uploadWhole,
 } from '@/messaging/attachments/transfer-requests';
-import { deleteFile } from '@/platform/files';
 import {
   areFilesInMemory,
   deleteStoredFile,
@@ -125,11 +123,9 @@ async function compressSource(run: TransferRun) {
     run.throwIfCancelled();
     if (!compressed) return;
     const copy = uploadSourceFile(run.id);
-    // It may replace the original: if the app ended while it is copied, an incomplete video would be sent.
-    const incomplete = uploadCacheFile(run.id);
-    await importFile(compressed, incomplete);
-    await moveStoredFile(incomplete, copy);
-    await deleteFile(compressed);
+    // Moved, not copied: if the app ended meanwhile, an incomplete video would be sent. The compressor writes to
+    // the app's cache folder, where the stored files are, too.
+    await moveStoredFile(compressed.slice(compressed.lastIndexOf('/') + 1), copy);
     const mp4Name = /\.mp4$/i.test(name) ? name : `${name.replace(/\.[^./]+$/, '')}.mp4`;
     updateTransfer(run.id, {
       localUri: getPersistentFileUri(copy),
