@@ -244,6 +244,14 @@ test('an edit can remove all text only from a message with files', async () => {
   expect(editMessage).toHaveBeenCalledOnce();
 });
 
+test('an edit keeps the files that the message has by then', async () => {
+  const current = { messageId: edit.messageId, renderText: 'Было', attachments: [{ attachmentId: 'added' }] };
+  useMessageStore.setState({ byConversation: { chat: { rows: [current] } as never } });
+  const existingAttachments = [{ attachmentId: 'deleted' } as MessageAttachment];
+  await sendComposedText(openChat({ editTarget: { ...edit, existingAttachments } }), 'Стало');
+  expect(editMessage).toHaveBeenCalledWith(expect.anything(), edit.messageId, 'Стало', current.attachments);
+});
+
 test.each([
   ['MEMBER', '/noty', 200, 'Отправлять уведомления могут только владелец и администраторы пространства'],
   ['OWNER', '/NOTY ', 200, 'Введите текст уведомления после /noty'],
