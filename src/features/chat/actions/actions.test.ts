@@ -9,13 +9,14 @@ import { useAppAlertStore } from '@/store/alert-store';
 import { useMessageStore } from '@/store/message-store';
 import { useTranscriptionStore } from '@/store/transcription-store';
 import { type ChatView, type ChatViewState, EMPTY_PEOPLE } from '../chat-view';
+import { createSearch } from '../search/open-search';
 import { copySelection } from './copy';
 import { confirmDeleteSelection } from './delete';
 import { closeDiscussion } from './discussion';
 import { cancelMessage, editUnsentMessage, removeUnsentFiles } from './pending';
 import { togglePin, unpin, unpinAll } from './pin';
 import { handleStopPoll } from './poll';
-import { beginReply } from './reply-edit';
+import { beginEdit, beginReply } from './reply-edit';
 
 vi.mock('expo-router', () => ({ router: {} }));
 vi.stubGlobal('requestAnimationFrame', () => 0);
@@ -89,6 +90,15 @@ test.each([
   const view = openChat([], { people });
   beginReply(view, message({ messageId: 'm1', renderText: 'Анна завтра тут. @anna, напомни!' }), fragment);
   expect(view.store.getState().replyTarget).toMatchObject({ quote });
+});
+
+test.each([
+  ['replying to', beginReply],
+  ['editing', beginEdit],
+])('%s a message that was found by searching brings the composer back', (_, begin) => {
+  const view = openChat([], { search: createSearch('кино') });
+  begin(view, message({ messageId: 'm1' }));
+  expect(view.store.getState().search).toBeNull();
 });
 
 test('an unsent voice message returns to the composer as a voice message', async () => {
