@@ -30,3 +30,22 @@ test.each([
   const items = getMenuItems(view, rejected, { selectedText: null, hasReaders: false });
   expect(items.map(({ label }) => label)).toEqual(labels);
 });
+
+test.each([
+  ['an admin', 'ADMIN', true],
+  ['a former admin, who has no composer', 'MEMBER', false],
+])('a post can be edited by %s', (_, myRole, isEditable) => {
+  const detail = { type: 'group', isChannel: true, myRole } as ConversationDetail;
+  const view = { chatId: 'chat', store: createStore(() => ({ detail })) } as unknown as ChatView;
+  const post = {
+    messageId: 'post',
+    isOwn: true,
+    createdAt: new Date().toISOString(),
+    renderText: 'Завтра дождь',
+    systemNoticeType: null,
+    attachments: [],
+    discussionConversationId: null,
+  } as unknown as MessageRow;
+  const items = getMenuItems(view, post, { selectedText: null, hasReaders: false });
+  expect(items.some(({ label }) => label === 'Изменить')).toBe(isEditable);
+});

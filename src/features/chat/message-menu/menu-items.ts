@@ -80,7 +80,7 @@ export function getMenuItems(
       onPress: () => void toggleInFeed(view, row),
     },
     hasReaders && READERS_ITEM,
-    can.edit && { icon: 'edit-2', label: 'Изменить', onPress: () => beginEdit(view, row) },
+    can.edit && canWrite(view) && { icon: 'edit-2', label: 'Изменить', onPress: () => beginEdit(view, row) },
     can.closeComments && {
       icon: 'message-circle',
       label: 'Закрыть комментарии',
