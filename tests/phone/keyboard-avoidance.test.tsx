@@ -65,6 +65,7 @@ test('the newest message stays above the keyboard', async () => {
       hasSenders={false}
       coveredTop={0}
       coveredBottom={coveredBottom}
+      panelHeight={0}
       footer={null}
       onReport={noop}
       onScrollPhase={noop}

@@ -42,6 +42,7 @@ const timeline = (start: EntryPosition | null, displayedEntries = entries) => (
     hasSenders={false}
     coveredTop={0}
     coveredBottom={0}
+    panelHeight={0}
     footer={null}
     onReport={(report) => {
       lastReport = report;

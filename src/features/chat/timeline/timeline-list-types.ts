@@ -63,6 +63,8 @@ export interface TimelineListProps {
   coveredTop: number;
   /** How much of the list the composer covers; the newest message is above it. */
   coveredBottom: number;
+  /** The part of it that the emoji panel covers. */
+  panelHeight: number;
   /** Displayed below the newest message. New ones are added above it. */
   footer: ReactNode;
   onReport(report: ViewportReport): void;

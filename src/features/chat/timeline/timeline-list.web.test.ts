@@ -45,7 +45,7 @@ function pauseFrames() {
 }
 
 /** Opens a list with ten messages in view. */
-function openList() {
+function openList(start: TimelineListProps['start'] = null) {
   vi.useFakeTimers();
   vi.stubGlobal('ResizeObserver', ManualResizeObserver);
   ManualResizeObserver.all = [];
@@ -69,7 +69,7 @@ function openList() {
   } as typeof Element.prototype.scrollTo;
   const list = createRef<TimelineListHandle>();
   const onReport = vi.fn<(report: ViewportReport) => void>();
-  const render = (count: number, isDetached = false, first = 0) => {
+  const render = (count: number, isDetached = false, first = 0, composerHeight = 0, panelHeight = 0) => {
     const entries = Array.from(
       { length: count },
       (_, index) => ({ key: String(first + index) }) as TimelineEntry,
@@ -78,11 +78,12 @@ function openList() {
       createElement(List, {
         ref: list,
         entries,
-        start: null,
+        start,
         isDetached,
         hasSenders: false,
         coveredTop: 0,
-        coveredBottom: 0,
+        coveredBottom: composerHeight + panelHeight,
+        panelHeight,
         footer: null,
         renderEntry: () => null,
         onReport,
@@ -286,4 +287,14 @@ test('a list at the end of the loaded history moves on to the newest message if 
   wait(100); // ends with a render, after which the list follows its end
   wait(1000);
   expect([report().visible.at(-1)?.entry.key, report().toEnd]).toEqual(['101', 0]);
+});
+
+test.each([
+  ['an emoji panel opened right after the chat does not hide the newest message', 0, 300, true],
+  ['a chat with a long draft opens at its first new message', 300, 0, false],
+])('%s', (_, composerHeight, panelHeight, isAtEnd) => {
+  const { render, wait, report } = openList({ key: '95', top: 44 });
+  render(100, false, 0, composerHeight, panelHeight);
+  wait(100);
+  expect(report().toEnd === 0).toBe(isAtEnd);
 });

@@ -40,6 +40,9 @@ const MAX_ANIMATED_DISTANCE = 2;
 /** Half the height of a short message. */
 const HALF_ROW_PX = 30;
 
+/** Less than the height of any keyboard or emoji panel, but more than that of a bar above the messages. */
+const MIN_KEYBOARD_PX = 120;
+
 type List = Virtualizer<HTMLDivElement, HTMLDivElement, string>;
 
 export function TimelineList({
@@ -50,6 +53,7 @@ export function TimelineList({
   hasSenders,
   coveredTop,
   coveredBottom,
+  panelHeight,
   footer,
   onReport,
   onScrollPhase,
@@ -194,6 +198,7 @@ export function TimelineList({
     },
   });
 
+  const isAtEnd = () => lastReport.current !== null && lastReport.current.toEnd <= AT_END_PX;
   /**
    * Returns whether the list stays at its end as it grows: it is there now, and the user is not scrolling.
    */
@@ -201,10 +206,7 @@ export function TimelineList({
     const heldPosition = programmaticScroll.getHeldPosition();
     if (heldPosition) return heldPosition === 'end';
     if (!followsEnd || userScroll.isScrolling()) return false;
-    return (
-      programmaticScroll.isScrollingSmoothly() ||
-      (lastReport.current !== null && lastReport.current.toEnd <= AT_END_PX)
-    );
+    return programmaticScroll.isScrollingSmoothly() || isAtEnd();
   };
 
   /** The entry that is losing its date right now. Other rows rendered meanwhile follow the usual rule. */
@@ -264,8 +266,16 @@ export function TimelineList({
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs for every new list of entries
   useLayoutEffect(() => handleNewEntries(), [entries, followsEnd]);
 
+  /** Height above the keyboard or the emoji panel. Includes the composer, which a draft makes taller. */
+  const heightAbovePanel = useRef(0);
   useBottomEdgeShift(scroller, coveredBottom, footerHeight, (distance) => {
-    width.current = scroller.current!.clientWidth;
+    const { clientWidth, clientHeight } = scroller.current!;
+    width.current = clientWidth;
+    const previousHeight = heightAbovePanel.current;
+    heightAbovePanel.current = clientHeight - panelHeight;
+    const hasKeyboardOpened = previousHeight - heightAbovePanel.current >= MIN_KEYBOARD_PX;
+    // A user who replies right after opening the chat still sees the newest messages.
+    if (hasKeyboardOpened && isAtEnd()) programmaticScroll.release();
     if (programmaticScroll.getHeldPosition()) programmaticScroll.settle();
     else if (staysAtEnd()) holdPosition('end');
     else if (distance !== 0) list.scrollBy(-distance);

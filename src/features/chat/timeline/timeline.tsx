@@ -182,6 +182,7 @@ function MessageTimeline(props: MessageTimelineProps) {
   const list = useRef<TimelineListHandle>(null);
   const coveredTop = useCoveredTop();
   const coveredBottom = useCoveredBottom();
+  const panelHeight = useChatState((state) => state.panelHeight);
   const [start] = useState(() => getTimelineStart(chatId, timeline, topics, rows, savedPosition, coveredTop));
   const hasSenders = useChatState(({ detail }) => hasSenderLines(detail));
   const knownAnchorKey = useChatState((state) => state.unreadAnchorKey) ?? start.unreadAnchorKey;
@@ -317,6 +318,7 @@ function MessageTimeline(props: MessageTimelineProps) {
         hasSenders={hasSenders}
         coveredTop={coveredTop}
         coveredBottom={coveredBottom}
+        panelHeight={panelHeight}
         footer={
           <>
             {showsDividers && topics.canCreate && !isDetached ? <NewThreadCard /> : null}
