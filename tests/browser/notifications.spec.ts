@@ -63,3 +63,34 @@ test('a chat covered by one opened from a notification reopens at its first unre
   await chatRow(page, igor.displayName).click();
   await expect(page.getByText('Непрочитанные сообщения')).toBeInViewport();
 });
+
+test('clicking a notification closes an unused camera, map or poll form that would cover its chat', async ({
+  page,
+  baseURL,
+}) => {
+  const [anna, igor, marina] = await createThreeUsers(baseURL);
+  for (const friend of [igor, marina])
+    await sendMessagesAs(baseURL, friend.username, anna.username, ['Привет']);
+  await page.context().grantPermissions(['geolocation', 'camera', 'microphone']);
+  await page.context().setGeolocation({ latitude: 55.75, longitude: 37.62 });
+  await page.addInitScript(mockBrowser, BROWSER_STATE);
+  await signIn(page, anna.email, anna.password);
+  for (const [opener, role, name] of [
+    ['Камера', 'button', 'Фото'],
+    ['Камера', 'button', 'Видеозаметка'],
+    ['Прикрепить', 'tab', 'Геопозиция'],
+    ['Прикрепить', 'tab', 'Опрос'],
+  ] as const) {
+    await chatRow(page, igor.displayName).click();
+    await page.getByRole('button', { name: opener, exact: true }).click();
+    await page.getByRole(role, { name, exact: true }).click();
+    await setForeground(page, false);
+    await sendMessagesAs(baseURL, marina.username, anna.username, [name]);
+    await expect.poll(() => readNotifications(page)).toContain(name);
+    await page.waitForTimeout(900); // right after a chat was opened, a click is ignored as accidental
+    await setForeground(page, true, name);
+    await expect(page.getByRole('dialog')).toHaveCount(0);
+    await expect(page.getByRole('log').last().getByText(name, { exact: true })).toBeInViewport();
+    await page.getByRole('button', { name: 'Назад' }).last().click();
+  }
+});

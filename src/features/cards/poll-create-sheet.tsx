@@ -6,6 +6,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { StagedAttachment } from '@/features/media/picking/staged-files';
 import { POLL_MAX_OPTIONS, POLL_MIN_OPTIONS, type Poll } from '@/model/contents/poll';
 import { Card, CardDivider, CardTextInput } from '@/ui/cards';
+import { useCloseOnLeave } from '@/ui/cover';
 import { hitArea } from '@/ui/hit-area';
 import { IconButton } from '@/ui/icon-button';
 import { KeyboardAvoidingArea } from '@/ui/keyboard-avoiding-area';
@@ -43,9 +44,11 @@ export function PollCreateSheet({ onClose, onCreate }: PollCreateSheetProps) {
   const change = (changes: Partial<PollDraft>) => setDraft((previous) => ({ ...previous, ...changes }));
   const builtPoll = buildPoll(draft);
   const hasContent =
-    Boolean(draft.question.trim()) || draft.answers.some(({ text, image }) => text.trim() || image);
+    Boolean(draft.question.trim() || draft.description.trim()) ||
+    draft.answers.some(({ text, image }) => text.trim() || image);
   const confirmLeave = useUnsavedGuard(hasContent);
   const close = () => confirmLeave(onClose);
+  useCloseOnLeave(!hasContent, onClose); // a notification opens its chat below this window
   return (
     <ModalWindow label={null} opaque animationType="slide" onRequestClose={close}>
       <GestureHandlerRootView style={styles.page}>

@@ -1,6 +1,7 @@
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import type { SharedLocation } from '@/model/contents/location';
 import type { DeviceFix } from '@/platform/location-types';
+import { useCloseOnLeave } from '@/ui/cover';
 import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { pressFade, pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -22,6 +23,7 @@ type Picker = ReturnType<typeof useLocationPicker>;
 export function LocationPickerSheet({ onSend, onClose }: LocationPickerSheetProps) {
   const picker = useLocationPicker(onSend);
   const { fix, pinLocation, isLocating, isSending, send } = picker;
+  useCloseOnLeave(!isSending, onClose); // a notification opens its chat below this window
   return (
     <MapScreen title="Геопозиция" onClose={onClose} map={<PickerMap picker={picker} />}>
       {pinLocation ? (

@@ -1,5 +1,6 @@
 import { Pressable, Text } from 'react-native';
 import type { SharedLocation } from '@/model/contents/location';
+import { useCloseOnLeave } from '@/ui/cover';
 import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -12,6 +13,7 @@ import { YandexMapWidget } from './map-views';
 export function LocationViewer({ location, onClose }: { location: SharedLocation; onClose(): void }) {
   const styles = useStyles();
   const { colors } = useTheme();
+  useCloseOnLeave(true, onClose); // a notification opens its chat below this window
   return (
     <MapScreen
       title="Открыть в Яндекс Картах"

@@ -11,6 +11,7 @@ import {
   type Lens,
   type RecordedVideo,
 } from '@/platform/camera-types';
+import { useCloseOnLeave } from '@/ui/cover';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -49,6 +50,7 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
   const isRecording = useStore(recording.store, (state) => state.isRecording);
   useUnsavedGuard(isRecording);
   const isBusy = useStore(recording.store, (state) => state.isStarting || state.isRecording);
+  useCloseOnLeave(!isBusy && !isTaking && !photo, props.onClose); // a notification opens its chat below this window
   // Waits for the camera, so that the system requests one permission at a time.
   const recentMedia = useRecentMedia(cameraState.isReady || cameraState.isUnavailable);
 

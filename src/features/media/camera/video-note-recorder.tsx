@@ -12,6 +12,7 @@ import {
   type RecordedVideo,
 } from '@/platform/camera-types';
 import { onCallStart } from '@/store/call-store';
+import { useCloseOnLeave } from '@/ui/cover';
 import { useFreezeLayout } from '@/ui/freeze-layout';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -54,6 +55,7 @@ export function VideoNoteRecorder({
   const recording = useCapture(() => createVideoRecording(handleInterrupted));
   const isRecording = useStore(recording.store, (state) => state.isRecording);
   useFreezeLayout(isRecording);
+  useCloseOnLeave(!isRecording, onCancel); // a notification opens its chat below this window
   const isReady = cameraState.isReady && cameraState.canUseMicrophone === true && !cameraState.isUnavailable;
 
   const start = () =>
