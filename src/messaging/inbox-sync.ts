@@ -142,7 +142,7 @@ const accountInbox = perAccount(() => ({
   shouldRunAgain: false,
   pendingHint: null as bigint | null,
   pendingPreviews: new Map<string, PushPreview>(),
-  /** Whether the sync has looked for chats whose messages were not fetched before the app last closed. */
+  /** Whether the sync has looked for chats whose messages were not fetched earlier. */
   hasCheckedForGaps: false,
   /** Consecutive runs that did not finish. */
   failures: 0,
@@ -249,7 +249,8 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
       await fallbackIfRefused(stores.fetchTail(id), null); // would be refused again
       if (isSameAccount()) await markIngested(id);
     } catch (error) {
-      log('fetching the newest messages failed, the next start tries again', { error: String(error) });
+      log('fetching the newest messages failed, the next run tries again', { error: String(error) });
+      inbox.hasCheckedForGaps = false;
     }
   });
   return { status, changed, revision };
@@ -314,7 +315,7 @@ async function runPass(
 /**
  * Finds chats whose messages are missing because the app was closed during a sync. The revision is stored
  * before the messages, so no later page of changes mentions these chats again. Runs once per start of the
- * app.
+ * app, and again after a failure.
  */
 async function findInterruptedChats(inbox: Inbox): Promise<string[]> {
   if (inbox.hasCheckedForGaps || !canSync()) return [];

@@ -108,3 +108,29 @@ test('changes made while the laptop received no events appear there once it has 
     contacts().isContact(boris) && !spaces().spaces.find(({ id }) => id === space)?.muted;
   await expect.poll(() => laptop.run(hasChanges, ids)).toBe(true);
 });
+
+test('a history cleared on the phone disappears from the list on the laptop, even if its first request fails', async () => {
+  const { server, withBoris } = people;
+  const setSwitches = (changes: object) => server.control('PATCH', '/switches', changes);
+  const syncInbox = () => laptop.run(({ messageSync }) => messageSync.runInboxSync('push'));
+  const readPreview = () =>
+    laptop.run(
+      ({ list }, { chat }) =>
+        list().conversations.find(({ conversationId }) => conversationId === chat)?.lastPreviewText,
+      ids,
+    );
+  await laptop.run(({ messages }) => messages().setActiveConversation(null));
+  await syncInbox();
+  expect(await readPreview()).toBe('Привет');
+  const path = `/conversations/${withBoris.conversationId}/messages`;
+  await setSwitches({
+    muteEvents: ['conversation.cleared', 'inbox.changed'],
+    failNext: { count: 1000, status: 503, path },
+  });
+  await phone.run(({ conversationsApi }, { chat }) => conversationsApi.clearConversationHistory(chat), ids);
+  await syncInbox();
+  await setSwitches({ failNext: null });
+  await syncInbox();
+  await expect.poll(readPreview).toBeNull();
+  await setSwitches({ muteEvents: [] });
+});
