@@ -278,6 +278,7 @@ test('the list shows the last remaining message even if the whole newest page wa
 test('the list does not keep the last message of a chat that has none on the server', async () => {
   await setUpChat({ type: 'group', lastMessageSequence: '1', lastPreviewText: 'раз' });
   newestPage = [];
+  expect(await ingestInboxMessages('chat', [], 0)).toBe('needs-tail');
   await store().refreshConversationPreview(context);
   expect(await getLocalConversation('chat')).toMatchObject({
     lastMessageSequence: null,

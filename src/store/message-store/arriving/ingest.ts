@@ -243,9 +243,11 @@ export async function ingestInboxMessages(
   unreadCount: number,
 ): Promise<IngestOutcome> {
   if (envelopes.length === 0) {
-    // The chat was emptied while the device was offline, or its last message was too long to be included.
+    // The chat was emptied while the device was offline, or its last message was too long to be included. If the
+    // chat is open, its messages may already be deleted here, but the list still shows the last one.
     const [newestStored] = await readChainDesc(conversationId, null, 1);
-    return newestStored ? 'needs-tail' : 'skipped';
+    const chat = await getLocalConversation(conversationId);
+    return newestStored || chat?.lastMessageSequence ? 'needs-tail' : 'skipped';
   }
   const { chat: conversation, messages: stored } = await readExistingRecords(conversationId, envelopes);
   if (!conversation) return 'missing';
