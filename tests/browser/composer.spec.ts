@@ -321,8 +321,7 @@ test('the caption of a photo can be removed', async ({ page }) => {
   await messageWithCaption.getByText('Лишнее').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Изменить' }).click();
   await expect(composer(page)).toHaveText('Лишнее');
-  await page.keyboard.press('Control+A');
-  await page.keyboard.press('Delete');
+  await composer(page).fill('');
   await page.keyboard.press('Enter');
   await expect(messageWithCaption).toHaveCount(0);
 });

@@ -219,6 +219,7 @@ test('reading one topic leaves the others unread, and updates the counts on both
   await chatRow(laptop, 'Поход').click();
   await expect(topic(laptop, 'Еда')).toHaveText(/И соль\?2$/);
   await chatRow(phone, 'Поход').tap();
+  await phone.waitForTimeout(1000); // right after a chat was opened, another tap is ignored as accidental
   await topic(phone, 'Еда').tap();
   for (const name of ['Еда', 'Маршрут']) await expect(topic(laptop, name)).toHaveText(/(соль\?|мост)$/);
   await expect(chatRow(laptop, 'Поход')).toHaveText(/Через мост$/);

@@ -154,15 +154,15 @@ test('a chat with new messages keeps its scroll position when the phone is rotat
   );
   await chatRow(marina, 'Игорь Соколов').tap();
   await expect(marina.getByText('Непрочитанные сообщения')).toBeInViewport();
+  const messages = timeline(marina).getByText(/^Новость \d+$/);
+  await waitUntilStable(() => messages.count()); // at first, only some of them are there
   await (await createFinger(marina)).swipe({ x: 200, y: 700 }, { x: 200, y: 200 });
   await expect(marina.getByText('Непрочитанные сообщения')).not.toBeInViewport();
   const readFirstInView = () =>
-    timeline(marina)
-      .getByText(/^Новость \d+$/)
-      .evaluateAll((messages) => {
-        const headerBottom = 80;
-        return messages.find((message) => message.getBoundingClientRect().top > headerBottom)?.textContent;
-      });
+    messages.evaluateAll((elements) => {
+      const headerBottom = 80;
+      return elements.find((element) => element.getBoundingClientRect().top > headerBottom)?.textContent;
+    });
   const firstInView = await waitUntilStable(readFirstInView);
   await rotate(marina, LANDSCAPE);
   await waitUntilStable(readFirstInView);
