@@ -50,21 +50,22 @@ function openList(start: TimelineListProps['start'] = null) {
   vi.stubGlobal('ResizeObserver', ManualResizeObserver);
   ManualResizeObserver.all = [];
   let rowHeight = 50;
+  let size = { width: 400, height: 500 };
   let isHidden = false;
   const isList = (element: Element) => element.getAttribute('role') === 'log';
   const getContentHeight = (element: Element) =>
     Number.parseFloat((element.firstElementChild as HTMLElement).style.height);
-  vi.spyOn(Element.prototype, 'clientWidth', 'get').mockImplementation(() => (isHidden ? 0 : 400));
-  vi.spyOn(Element.prototype, 'clientHeight', 'get').mockImplementation(() => (isHidden ? 0 : 500));
+  vi.spyOn(Element.prototype, 'clientWidth', 'get').mockImplementation(() => (isHidden ? 0 : size.width));
+  vi.spyOn(Element.prototype, 'clientHeight', 'get').mockImplementation(() => (isHidden ? 0 : size.height));
   vi.spyOn(Element.prototype, 'scrollHeight', 'get').mockImplementation(function (this: Element) {
     return isHidden ? 0 : getContentHeight(this);
   });
   vi.spyOn(HTMLElement.prototype, 'offsetHeight', 'get').mockImplementation(function (this: Element) {
-    return isList(this) ? 500 : rowHeight;
+    return isList(this) ? size.height : rowHeight;
   });
   Element.prototype.scrollTo = function (this: Element, { top = 0, behavior }: ScrollToOptions = {}) {
     if (isHidden || behavior === 'smooth') return; // smooth scrolling has not started yet
-    this.scrollTop = Math.min(top, getContentHeight(this) - 500);
+    this.scrollTop = Math.min(top, getContentHeight(this) - size.height);
     requestAnimationFrame(() => this.dispatchEvent(new Event('scroll')));
   } as typeof Element.prototype.scrollTo;
   const list = createRef<TimelineListHandle>();
@@ -104,13 +105,19 @@ function openList(start: TimelineListProps['start'] = null) {
       scroller.scrollTop -= distance;
       scroller.dispatchEvent(new Event('scroll'));
     });
+  const reportResize = () =>
+    act(() => {
+      for (const { notify } of ManualResizeObserver.all) notify([]);
+    });
+  const resize = (newSize: typeof size) => {
+    size = newSize;
+    reportResize();
+  };
   /** Hides the list, as while another screen is open in its place. */
   const hideFor = (time: number, meanwhile = () => {}) => {
     const setHidden = (hidden: boolean) => {
       isHidden = hidden;
-      act(() => {
-        for (const { notify } of ManualResizeObserver.all) notify([]);
-      });
+      reportResize();
     };
     const scrollTop = vi.spyOn(scroller, 'scrollTop', 'get').mockReturnValue(0);
     setHidden(true);
@@ -121,7 +128,7 @@ function openList(start: TimelineListProps['start'] = null) {
     wait(100);
   };
   const report = () => onReport.mock.lastCall![0];
-  return { list, scroller, setRowHeight, render, wait, scrollUp, hideFor, report };
+  return { list, scroller, setRowHeight, render, wait, scrollUp, resize, hideFor, report };
 }
 
 test('jumping to a message while the list is still scrolling does not count as scrolling there', () => {
@@ -295,6 +302,16 @@ test.each([
 ])('%s', (_, composerHeight, panelHeight, isAtEnd) => {
   const { render, wait, report } = openList({ key: '95', top: 44 });
   render(100, false, 0, composerHeight, panelHeight);
+  wait(100);
+  expect(report().toEnd === 0).toBe(isAtEnd);
+});
+
+test.each([
+  ['shows the newest message above a keyboard that opens', 400, true],
+  ['keeps its first new message in view when the phone is rotated', 600, false],
+])('a chat that was just opened %s', (_, width, isAtEnd) => {
+  const { resize, wait, report } = openList({ key: '90', top: 0 });
+  resize({ width, height: 250 });
   wait(100);
   expect(report().toEnd === 0).toBe(isAtEnd);
 });

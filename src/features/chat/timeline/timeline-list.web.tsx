@@ -270,10 +270,11 @@ export function TimelineList({
   const heightAbovePanel = useRef(0);
   useBottomEdgeShift(scroller, coveredBottom, footerHeight, (distance) => {
     const { clientWidth, clientHeight } = scroller.current!;
+    const hasRotated = clientWidth !== width.current;
     width.current = clientWidth;
     const previousHeight = heightAbovePanel.current;
     heightAbovePanel.current = clientHeight - panelHeight;
-    const hasKeyboardOpened = previousHeight - heightAbovePanel.current >= MIN_KEYBOARD_PX;
+    const hasKeyboardOpened = !hasRotated && previousHeight - heightAbovePanel.current >= MIN_KEYBOARD_PX;
     // A user who replies right after opening the chat still sees the newest messages.
     if (hasKeyboardOpened && isAtEnd()) programmaticScroll.release();
     if (programmaticScroll.getHeldPosition()) programmaticScroll.settle();
