@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { setOwnUserId } from '@/core/current-account';
 import type { MessageEnvelope } from '@/model/types/messages';
+import { emitChannelEvent } from '@/session/server-events';
 import { settings } from '@/settings';
 import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
 import { upsertMessages } from '@/storage/messages';
@@ -77,7 +78,10 @@ beforeEach(async () => {
   });
   await upsertLocalConversation(chat());
 });
-afterEach(() => void vi.unstubAllGlobals());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
 
 test('the server is not contacted without a full list, or when there is nothing newer', async () => {
   respond = () => 500;
@@ -259,6 +263,24 @@ test('only chats whose messages could not be stored are fetched at the next star
     await runInboxSync('foreground');
   }
   expect(tails).toEqual(['gap', 'gap', 'gap']);
+});
+
+test.each([
+  ['after a pause', () => vi.advanceTimersByTime(3000)],
+  ['once the connection is back', () => emitChannelEvent('connected', undefined)],
+])('messages that could not be fetched are requested again %s, not with every change', async (_, proceed) => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await upsertLocalConversation(chat({ conversationId: 'gap' }));
+  await commitInboxBaseline('1');
+  const conversations = [createEntry('gap', { messages: [] })];
+  respond = (since) => ({ revision: '2', conversations: since === '1' ? conversations : [] });
+  storeTail = () => Promise.reject(new TypeError('Failed to fetch'));
+  for (let change = 0; change < 3; change++) await runInboxSync('push');
+  expect(tails).toEqual(['gap']);
+  storeTail = async () => {};
+  proceed();
+  await expect.poll(() => listInterruptedChats(20)).toEqual([]);
+  expect(tails).toEqual(['gap', 'gap']);
 });
 
 test('no data of one account reaches the next', async () => {

@@ -6,13 +6,14 @@
  * wait for a run.
  */
 import { perAccount } from '@/core/account-store';
-import { createAccountCheck, isDecoyMode, ownUserId } from '@/core/current-account';
+import { AccountChangedError, createAccountCheck, isDecoyMode, ownUserId } from '@/core/current-account';
 import { debouncePerAccount } from '@/core/debounce';
 import { parseOne } from '@/model/parsers/parser';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { PushPreview } from '@/model/types/session';
 import { isOnline } from '@/platform/network';
 import { ApiError, AUTH, apiClient, fallbackIfRefused } from '@/session/api-client';
+import { onBackOnline } from '@/session/server-events';
 import { listLocalConversationIds } from '@/storage/conversations';
 import { isDeviceFullError } from '@/storage/db-errors';
 import { listCommentChats } from '@/storage/messages';
@@ -142,8 +143,12 @@ const accountInbox = perAccount(() => ({
   shouldRunAgain: false,
   pendingHint: null as bigint | null,
   pendingPreviews: new Map<string, PushPreview>(),
-  /** Whether the sync has looked for chats whose messages were not fetched earlier. */
+  /** Whether the sync has looked for chats whose messages were not fetched before the app last closed. */
   hasCheckedForGaps: false,
+  /** Chats whose newest messages could not be fetched. */
+  failedTails: new Set<string>(),
+  /** Consecutive times that some of them could not be fetched. */
+  failedTailFetches: 0,
   /** Consecutive runs that did not finish. */
   failures: 0,
   /** Consecutive page requests that failed. */
@@ -243,18 +248,41 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   // A removed chat may have been deleted from the device earlier.
   if (changed > 0 || removedIds.length > 0) notifyInboxApplied([...chats.keys()], removedIds);
   // The messages themselves come last: some chats have missed many.
-  await forEachConcurrent([...tails], MAX_PARALLEL_TAILS, async (id) => {
-    if (!isSameAccount()) return;
+  await fetchTails(inbox, [...tails], isSameAccount);
+  return { status, changed, revision };
+}
+
+/**
+ * Fetches the newest messages of these chats. Those that fail are fetched again after a pause, or as soon as the
+ * connection is back.
+ */
+async function fetchTails(inbox: Inbox, chatIds: string[], isSameAccount: () => boolean) {
+  await forEachConcurrent(chatIds, MAX_PARALLEL_TAILS, async (id) => {
     try {
+      if (!isSameAccount()) throw new AccountChangedError();
       await fallbackIfRefused(stores.fetchTail(id), null); // would be refused again
       if (isSameAccount()) await markIngested(id);
     } catch (error) {
-      log('fetching the newest messages failed, the next run tries again', { error: String(error) });
-      inbox.hasCheckedForGaps = false;
+      log('fetching the newest messages failed, will retry', { error: String(error) });
+      inbox.failedTails.add(id);
     }
   });
-  return { status, changed, revision };
+  if (chatIds.length === 0 || inbox !== accountInbox()) return;
+  if (inbox.failedTails.size > 0) retryTailsLater(inbox.failedTailFetches++);
+  else inbox.failedTailFetches = 0;
 }
+
+async function retryTails() {
+  const inbox = accountInbox();
+  if (inbox.failedTails.size === 0) return;
+  if (isDecoyMode()) return retryTailsLater(inbox.failedTailFetches);
+  const chatIds = [...inbox.failedTails];
+  inbox.failedTails.clear();
+  await fetchTails(inbox, chatIds, createAccountCheck());
+}
+
+const retryTailsLater = createRetry(retryTails);
+onBackOnline(retryTails);
 
 /** Adds the comments in these chats, which the inbox does not list. */
 async function addCommentChats(chatIds: string[]): Promise<string[]> {
@@ -315,7 +343,7 @@ async function runPass(
 /**
  * Finds chats whose messages are missing because the app was closed during a sync. The revision is stored
  * before the messages, so no later page of changes mentions these chats again. Runs once per start of the
- * app, and again after a failure.
+ * app.
  */
 async function findInterruptedChats(inbox: Inbox): Promise<string[]> {
   if (inbox.hasCheckedForGaps || !canSync()) return [];

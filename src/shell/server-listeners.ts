@@ -7,6 +7,7 @@ import '@/crypto/chat-keys';
 import '@/crypto/writing-keys';
 import '@/features/calls/call-service';
 import '@/features/media/playback/deleted-songs';
+import '@/messaging/inbox-sync';
 import '@/session/call-events';
 import '@/session/realtime';
 import '@/store/auth-store';

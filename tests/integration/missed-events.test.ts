@@ -130,7 +130,6 @@ test('a history cleared on the phone disappears from the list on the laptop, eve
   await phone.run(({ conversationsApi }, { chat }) => conversationsApi.clearConversationHistory(chat), ids);
   await syncInbox();
   await setSwitches({ failNext: null });
-  await syncInbox();
-  await expect.poll(readPreview).toBeNull();
+  await expect.poll(readPreview, { timeout: 10_000 }).toBeNull();
   await setSwitches({ muteEvents: [] });
 });
