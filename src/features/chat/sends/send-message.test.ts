@@ -244,12 +244,26 @@ test('an edit can remove all text only from a message with files', async () => {
   expect(editMessage).toHaveBeenCalledOnce();
 });
 
-test('an edit keeps the files that the message has by then', async () => {
-  const current = { messageId: edit.messageId, renderText: 'Было', attachments: [{ attachmentId: 'added' }] };
+function showFiles(attachments: { attachmentId: string }[]) {
+  const current = { messageId: edit.messageId, renderText: 'Было', attachments };
   useMessageStore.setState({ byConversation: { chat: { rows: [current] } as never } });
+  return attachments;
+}
+
+test('an edit keeps the files that the message has by then', async () => {
+  const attachments = showFiles([{ attachmentId: 'added' }]);
   const existingAttachments = [{ attachmentId: 'deleted' } as MessageAttachment];
   await sendComposedText(openChat({ editTarget: { ...edit, existingAttachments } }), 'Стало');
-  expect(editMessage).toHaveBeenCalledWith(expect.anything(), edit.messageId, 'Стало', current.attachments);
+  expect(editMessage).toHaveBeenCalledWith(expect.anything(), edit.messageId, 'Стало', attachments);
+});
+
+test('an edit keeps files that were added while its own were being prepared', async () => {
+  const save = vi.fn(editMessage);
+  useMessageStore.setState({ editWithFiles: save });
+  const saving = sendComposedText(openChat({ editTarget: { ...edit, staged: [file] } }), 'Стало');
+  const attachments = showFiles([{ attachmentId: 'added in the meantime' }]);
+  await saving;
+  expect(save.mock.lastCall).toMatchObject([{}, edit.messageId, 'Стало', attachments, [{ name: file.name }]]);
 });
 
 test.each([

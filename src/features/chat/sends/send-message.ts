@@ -94,18 +94,17 @@ export function returnToComposer(view: ChatView, text: string, files: StagedAtta
 
 /** Saves an edit. The message shows its new text immediately; if the server rejects it, the edit reopens. */
 async function saveEdit(view: ChatView, target: EditTarget, text: string): Promise<void> {
-  const rows = useMessageStore.getState().byConversation[view.chatId]?.rows;
-  const current = rows?.find(({ messageId }) => messageId === target.messageId);
-  // Files may have been added or deleted since the edit was started.
-  const attachments = current?.attachments ?? target.existingAttachments;
-  if (!text && attachments.length + target.staged.length === 0) return;
-  const isTextUnchanged = current && stripQuoteRange(current.renderText ?? '') === text;
-  if (isTextUnchanged && target.staged.length === 0) return;
-  const { editMessage, editWithFiles } = useMessageStore.getState();
-  const edit = [view.context(), target.messageId, text, attachments] as const;
   const waitForAccount = createAccountWait();
   const files = target.staged.length > 0 ? await prepareForEdit(target.staged) : null;
   if (files && !(await waitForAccount())) return;
+  const { byConversation, editMessage, editWithFiles } = useMessageStore.getState();
+  const current = byConversation[view.chatId]?.rows.find(({ messageId }) => messageId === target.messageId);
+  // Other files may have been added or deleted since the edit was started.
+  const attachments = current?.attachments ?? target.existingAttachments;
+  const isTextUnchanged = current && stripQuoteRange(current.renderText ?? '') === text;
+  const wouldBeEmpty = !text && attachments.length === 0;
+  if (!files && (isTextUnchanged || wouldBeEmpty)) return;
+  const edit = [view.context(), target.messageId, text, attachments] as const;
   const result = files ? await editWithFiles(...edit, files) : await editMessage(...edit);
   if (result.ok) return;
   view.store.setState({ errorLine: result.error });
