@@ -300,17 +300,22 @@ test('reading one topic leaves 60 messages unread in another, which opens at the
   await expect(chatRow(page, 'Поход')).toHaveText(/Через мост(4|5)\d$/); // without those that were in view
 });
 
+/** Opens a group with a question in the topic «Еда». */
+async function openGroupWithQuestion(browser: Browser, baseURL: string | undefined) {
+  const { igor, marina } = await createFriends(baseURL);
+  const { id, topicIds } = await createGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
+  await sendMessagesAs(baseURL, igor.username, id, ['Берём гречку?'], { threadId: topicIds[0] });
+  const page = await openWindow(browser, WIDE);
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, 'Поход').click();
+  return page;
+}
+
 test('a reply goes to the topic of its question, and an attached photo stays in its topic', async ({
   browser,
   baseURL,
 }) => {
-  const { igor, marina } = await createFriends(baseURL);
-  const { id, topicIds } = await createGroupWithTopics(baseURL, igor, marina, ['Еда', 'Маршрут']);
-  await sendMessagesAs(baseURL, igor.username, id, ['Берём гречку?'], { threadId: topicIds[0] });
-
-  const page = await openWindow(browser, WIDE);
-  await signIn(page, marina.email, marina.password);
-  await chatRow(page, 'Поход').click();
+  const page = await openGroupWithQuestion(browser, baseURL);
   await page.getByRole('log').getByText('Берём гречку?').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Ответить' }).click();
   await expect(page.getByRole('textbox', { name: /^Написать/ })).toBeFocused();
@@ -326,6 +331,21 @@ test('a reply goes to the topic of its question, and an attached photo stays in 
   await expect(photo).toHaveCount(0);
   await page.getByRole('tab', { name: 'Еда' }).click();
   await expect(photo).toBeVisible();
+});
+
+test('a found message from another topic is replied to there', async ({ browser, baseURL }) => {
+  const page = await openGroupWithQuestion(browser, baseURL);
+  await page.getByRole('tab', { name: 'Маршрут' }).click();
+  await page.getByRole('button', { name: 'Меню чата' }).click();
+  await page.getByRole('menuitem', { name: 'Поиск' }).click();
+  await page.getByPlaceholder('Поиск по чату').fill('гречку');
+  const question = page.getByRole('log').getByText('Берём гречку?');
+  await question.click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Ответить' }).click();
+  await expect(page.getByRole('textbox', { name: 'Написать в Еда' })).toBeFocused();
+  await page.keyboard.type('И рис');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('article').filter({ hasText: 'И рис' })).toContainText('Берём гречку?');
 });
 
 test('a pinned message opens from another topic that has no messages from that time', async ({

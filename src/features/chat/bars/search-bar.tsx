@@ -4,6 +4,7 @@ import { IconButton } from '@/ui/icon-button';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { type ChatSearch, useChatState, useChatView } from '../chat-view';
+import { useComposerState } from '../composer/composer-area';
 import { changeSearch, showMatch } from '../search/open-search';
 import { Bar } from './bar';
 
@@ -13,6 +14,7 @@ export function SearchBar() {
   const { colors } = useTheme();
   const view = useChatView();
   const search = useChatState((state) => state.search);
+  useComposerState(); // a match can open another topic, and a reply to it belongs there
   if (!search) return null;
   const { isListOpen, matches, status } = search;
   const isEmpty = matches.length === 0;

@@ -7,18 +7,22 @@ import { BotStartPanel, useIsFreshBotChat } from './bot-start-panel';
 import { restoreComposerState } from './composer-state';
 import { MessageComposer } from './message-composer';
 
-/** Mounts a new composer for each edited message, and for each topic or thread. */
-export function ComposerArea() {
+/**
+ * Restores the unsent reply, edit and files of each topic or bot thread that is opened. Returns the id of the
+ * open one.
+ */
+export function useComposerState() {
   const view = useChatView();
-  const editedId = useChatState(({ editTarget }) => editTarget?.messageId);
-  const { openTopic: topic } = useTopics();
+  const { openTopic } = useTopics();
   const botThreads = useShownBotThreads();
   useLayoutEffect(() => restoreComposerState(view, getDraftKey(view)));
+  return openTopic?.id ?? botThreads?.view;
+}
+
+/** Mounts a new composer for each edited message, and for each topic or thread. */
+export function ComposerArea() {
+  const editedId = useChatState(({ editTarget }) => editTarget?.messageId);
+  const threadId = useComposerState();
   if (useIsFreshBotChat()) return <BotStartPanel />;
-  return (
-    <MessageComposer
-      key={editedId ?? topic?.id ?? botThreads?.view ?? 'new'}
-      isEditing={editedId !== undefined}
-    />
-  );
+  return <MessageComposer key={editedId ?? threadId ?? 'new'} isEditing={editedId !== undefined} />;
 }
