@@ -3,15 +3,21 @@ import type { ParentalChild } from '@/model/types/parental';
 
 /**
  * Waits for a request that adds a child. If it fails although the child was added, returns that child: when
- * only the response was lost, the server refuses a retry as if the child belonged to someone else.
+ * only the response was lost, the server refuses a retry as if the child belonged to someone else. `username`
+ * distinguishes a new child from a sibling who already has this address.
  */
-export async function recoverOwnChild<T>(request: Promise<T>, email: string): Promise<T | ParentalChild> {
+export async function recoverOwnChild<T>(
+  request: Promise<T>,
+  email: string,
+  username?: string,
+): Promise<T | ParentalChild> {
   try {
     return await request;
   } catch (error) {
     const { children } = await listChildren().catch(() => Promise.reject(error));
     const child = children.find(({ user }) => user.email.toLowerCase() === email.toLowerCase());
-    if (!child) throw error;
+    const isSibling = username && child?.user.username?.toLowerCase() !== username.toLowerCase();
+    if (!child || isSibling) throw error;
     return child;
   }
 }

@@ -52,9 +52,8 @@ export function useChildRegistration(
       async () => {
         if (!email || !birthday) return;
         const displayName = [values.firstName.trim(), values.lastName.trim()].filter(Boolean).join(' ');
-        onRegistered(
-          await recoverOwnChild(registerChild({ email, username, displayName, phone, birthday }), email),
-        );
+        const registration = registerChild({ email, username, displayName, phone, birthday });
+        onRegistered(await recoverOwnChild(registration, email, username));
       },
       (reason) => {
         const expired = getExpiredVerifications(reason);
