@@ -37,6 +37,8 @@ const log = createDevLogger('contacts-store');
 /** The server reports changes, so `refreshIfStale` reloads the list only after this time. */
 const LIST_TTL_MS = 600_000;
 
+export const APPROVAL_REQUESTED = 'Ограничение родительского контроля — запрос отправлен родителю';
+
 interface ContactsState {
   contacts: Contact[];
   contactsById: Record<string, Contact>;
@@ -47,7 +49,8 @@ interface ContactsState {
   loadLocalFirst(): Promise<void>;
   refresh(): Promise<void>;
   refreshIfStale(): Promise<void>;
-  add(userId: string, imported?: boolean): Promise<void>;
+  /** Returns whether a parent has to approve the contact first. */
+  add(userId: string, imported?: boolean): Promise<boolean>;
   remove(userId: string): Promise<void>;
   /** Removes the contacts added by the phone-book import and returns their number. */
   removeImported(): Promise<number>;
@@ -205,10 +208,9 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
     async add(userId, imported = false) {
       const needsApproval = await addContact(userId, imported);
       responseGuard.invalidate();
-      if (needsApproval && !imported) {
-        toast('Ограничение родительского контроля — запрос отправлен родителю');
-      }
+      if (needsApproval && !imported) toast(APPROVAL_REQUESTED);
       await refresh();
+      return needsApproval;
     },
 
     async remove(userId) {

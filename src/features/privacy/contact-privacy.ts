@@ -3,13 +3,15 @@ import { clearPhoneBook } from '@/api/contacts-api';
 import { AccountChangedError, throwInDecoyMode } from '@/core/current-account';
 import { ContactsPermissionDeniedError, ContactsUnavailableError } from '@/platform/address-book-types';
 import { getContactSyncSettings, setSyncContactsEnabled } from '@/storage/ui-state';
+import { APPROVAL_REQUESTED } from '@/store/contacts-store';
 import { useDeviceContactPhotoStore } from '@/store/device-contact-photo-store';
 import { importDeviceContacts, undoImports } from '@/store/phone-book/import-contacts';
 
 export async function runImportNow(): Promise<string | null> {
   try {
-    const { matched } = await importDeviceContacts();
-    return matched > 0 ? `Импортировано контактов: ${matched}` : 'Новых контактов не найдено';
+    const { matched, needsApproval } = await importDeviceContacts();
+    if (matched > 0) return `Импортировано контактов: ${matched}`;
+    return needsApproval ? APPROVAL_REQUESTED : 'Новых контактов не найдено';
   } catch (error) {
     if (error instanceof AccountChangedError) return null;
     if (error instanceof ContactsPermissionDeniedError) {

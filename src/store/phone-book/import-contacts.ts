@@ -15,6 +15,8 @@ const log = createDevLogger('phone-book-import');
 export interface ContactImportResult {
   /** Added by this import. */
   matched: number;
+  /** A parent has to approve at least one contact first. */
+  needsApproval?: boolean;
   alreadyContacts: number;
   /** Phone numbers, each counted once per person who has it. */
   scannedDeviceContacts: number;
@@ -63,7 +65,7 @@ async function importAddressBook(
   const groups = await readDeviceContactGroups();
   checkAccount();
   const people = firstByPhone(groups);
-  const result = { matched: 0, alreadyContacts: 0, scannedDeviceContacts: 0 };
+  const result: ContactImportResult = { matched: 0, alreadyContacts: 0, scannedDeviceContacts: 0 };
   if (people.size === 0) return result;
   result.scannedDeviceContacts = groups.reduce((sum, { phones }) => sum + phones.length, 0);
 
@@ -94,8 +96,12 @@ async function importAddressBook(
       const isNew = !useContactsStore.getState().isContact(profile.id);
       if (isNew && (await listExcluded()).has(profile.id)) continue; // removed since the import started
       checkAccount();
-      if (isNew) await useContactsStore.getState().add(profile.id, /* imported */ true);
+      const needsApproval = isNew && (await useContactsStore.getState().add(profile.id, /* imported */ true));
       checkAccount();
+      if (needsApproval) {
+        result.needsApproval = true;
+        continue;
+      }
       await setMissingAlias(profile.id, person.name, isNew);
       checkAccount();
       result[isNew ? 'matched' : 'alreadyContacts'] += 1;

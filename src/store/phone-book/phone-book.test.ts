@@ -159,12 +159,24 @@ test('a contact removed during an import stays removed', async () => {
   app.setContacts({
     async add(userId, isImported) {
       await remove(ids.gleb!);
-      await add(userId, isImported);
+      return add(userId, isImported);
     },
   });
   expect(await app.importChangedContacts()).toBe(1);
   expect(app.contacts().contacts.map(({ id }) => id)).toEqual([ids.boris]);
   expect(app.photos()).toEqual({});
+});
+
+test('contacts that a parent has to approve first do not count as imported', async () => {
+  const mother = await signIn(server);
+  const child = await server.createAccount({ phone: '+79990000021', birthday: '2015-04-01' });
+  await mother.call('POST', '/parental/children/link/request-code', { email: child.email });
+  const code = await server.getMailedCode(child.email);
+  await mother.call('POST', '/parental/children/link', { email: child.email, code });
+  const app = await startApp([{ name: 'Лиза', phones: ['+79990000021'] }]);
+  const { runImportNow } = await import('@/features/privacy/contact-privacy');
+  expect(await runImportNow()).toMatch('запрос отправлен родителю');
+  expect(app.contacts().contacts).toEqual([]);
 });
 
 test('an import before the contacts have loaded keeps the names given by the user', async () => {
