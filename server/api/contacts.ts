@@ -25,8 +25,9 @@ export const contactRoutes = defineRoutes((api) => {
 
   api.post('/contacts/:userId', ({ core, account, params, body }) => {
     const person = requireOtherUser(core, account.id, params.userId);
-    const isAdded = addContact(core, account.id, person.id, flag(body, 'imported', false));
-    return isAdded ? {} : { pendingParentalApproval: true };
+    const missingApproval = addContact(core, account.id, person.id, flag(body, 'imported', false));
+    if (missingApproval === 'DECLINED') throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
+    return missingApproval ? { pendingParentalApproval: true } : {};
   });
 
   api.delete('/contacts/imported', ({ core, account }) => {
@@ -134,10 +135,11 @@ export const contactRoutes = defineRoutes((api) => {
   });
 });
 
-/** Returns false if the contact first needs approval by a child's guardians. */
+/** Returns the status of the approval that a child's guardians still have to give, if any. */
 export function addContact(core: Core, ownerId: string, userId: string, isImported: boolean) {
   const isContact = core.db.one('SELECT 1 FROM contacts WHERE ownerId = ? AND userId = ?', ownerId, userId);
-  if (!isContact && requestContactApproval(core, ownerId, userId, isImported)) return false;
+  const missingApproval = isContact ? undefined : requestContactApproval(core, ownerId, userId, isImported);
+  if (missingApproval) return missingApproval;
   // Adding an imported contact by hand makes it a regular one.
   changePresenceAudience(core, ownerId, () =>
     core.db.run(
@@ -149,7 +151,6 @@ export function addContact(core: Core, ownerId: string, userId: string, isImport
     ),
   );
   notifyOwner(core, ownerId);
-  return true;
 }
 
 /** Makes the owner's devices reload the lists. */

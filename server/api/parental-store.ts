@@ -160,7 +160,10 @@ export function requestApproval(
   return request;
 }
 
-/** Contacts may call a child, so guardians approve each one. Returns true if an approval is missing. */
+/**
+ * Contacts may call a child, so guardians approve each one. Returns the status of a missing approval, or
+ * undefined if there is none.
+ */
 export function requestContactApproval(core: Core, ownerId: string, userId: string, isImported: boolean) {
   // Either of the two may be a child, or both.
   const pairs = [
@@ -179,7 +182,7 @@ export function requestContactApproval(core: Core, ownerId: string, userId: stri
       isImported,
     );
   }
-  return unapproved.length > 0;
+  return unapproved[0]?.status;
 }
 
 /** Parental control ends automatically at 18. */

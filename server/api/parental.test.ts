@@ -244,6 +244,12 @@ test('a request that the guardians have declined is not reported to the child as
   const [approval] = await loadApprovals();
   await callApi(mother, `POST /parental/approvals/${approval!.id}/decline`);
   expect(await tryWriteTo(child, friend)).toBe('PARENTAL_SPACE_RESTRICTED');
+
+  const addContact = () => tryRequest(child, `POST /contacts/${friend.id}`);
+  expect(await addContact()).toBe('done');
+  const [contactApproval] = await loadApprovals();
+  await callApi(mother, `POST /parental/approvals/${contactApproval!.id}/decline`);
+  expect(await addContact()).toBe('PARENTAL_SPACE_RESTRICTED');
 });
 
 test('a contact of a child waits for approval, whoever adds it, and is removed if the guardians change their minds', async () => {
