@@ -2,6 +2,7 @@ import { matchPhones } from '@/api/users-api';
 import { perAccount } from '@/core/account-store';
 import { AccountChangedError, createAccountGuard } from '@/core/current-account';
 import { getAddressBookVersion } from '@/platform/address-book';
+import { isConnectionError } from '@/session/request-errors';
 import { forgetRemovedContacts, listRemovedContacts } from '@/storage/contacts';
 import { createDevLogger } from '@/tools/dev-logger';
 import { useContactsStore } from '../contacts-store';
@@ -83,6 +84,7 @@ async function importAddressBook(
   };
 
   const photos = { withPhoto: 0, photosSaved: 0 };
+  let connectionError: unknown;
   for (const { phoneNormalized, profile } of await listPeopleToImport()) {
     const person = people.get(phoneNormalized);
     if (!person) continue;
@@ -92,8 +94,8 @@ async function importAddressBook(
     if (photo) photos.photosSaved += 1;
     await saveDevicePhoto(profile.id, person.photoUri, photo);
     checkAccount();
+    const isNew = !useContactsStore.getState().isContact(profile.id);
     try {
-      const isNew = !useContactsStore.getState().isContact(profile.id);
       if (isNew && (await listExcluded()).has(profile.id)) continue; // removed since the import started
       checkAccount();
       const needsApproval = isNew && (await useContactsStore.getState().add(profile.id, /* imported */ true));
@@ -109,6 +111,7 @@ async function importAddressBook(
     } catch (error) {
       if (error instanceof AccountChangedError) throw error;
       log('importing a contact failed', { id: profile.id, error }); // the import continues with the others
+      if (isNew && isConnectionError(error)) connectionError = error;
     }
     checkAccount();
   }
@@ -119,6 +122,7 @@ async function importAddressBook(
     contacts: [...contacts],
     contactsById: { ...contactsById },
   }));
+  if (connectionError && result.matched === 0) throw connectionError;
   return { ...result, foundOnServer: registered.length, ...photos };
 }
 

@@ -167,6 +167,17 @@ test('a contact removed during an import stays removed', async () => {
   expect(app.photos()).toEqual({});
 });
 
+test('an import that loses its connection fails, and the next one adds the missing contacts', async () => {
+  const app = await startApp([{ name: 'Боря', phones: [PHONES.boris] }]);
+  const { add } = app.contacts();
+  app.setContacts({ add: () => Promise.reject(new TypeError('Network request failed')) });
+  const { runImportNow } = await import('@/features/privacy/contact-privacy');
+  expect(await runImportNow()).toBe('Не удалось импортировать контакты');
+  await expect(app.importChangedContacts()).rejects.toThrow();
+  app.setContacts({ add });
+  expect(await app.importChangedContacts()).toBe(1);
+});
+
 test('contacts that a parent has to approve first do not count as imported', async () => {
   const mother = await signIn(server);
   const child = await server.createAccount({ phone: '+79990000021', birthday: '2015-04-01' });
