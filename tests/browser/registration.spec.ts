@@ -107,6 +107,9 @@ test('registration survives reloads and a lost response, and returns to the invi
   await dropResponse(page, '**/auth/activate-invite', 2);
   await registerButton.tap();
   await expect(page.getByText(/^Проблема с сетью/)).toBeVisible();
+  await dropResponse(page, '**/auth/login', 2);
+  await registerButton.tap();
+  await expect(registerButton).toBeEnabled(); // the number is still confirmed
   await registerButton.tap();
   await expect(page.getByRole('button', { name: 'Вступить' })).toBeVisible();
   expect(JSON.stringify(await page.evaluate(() => ({ ...sessionStorage })))).not.toContain(email);

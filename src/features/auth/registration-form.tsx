@@ -3,6 +3,7 @@ import { type ComponentRef, useRef, useState } from 'react';
 import { type ScrollView, Text, type TextInput, View } from 'react-native';
 import { phoneDigits } from '@/model/phone';
 import { ruDateToIso } from '@/model/profile-rules';
+import { isTransientNetworkError } from '@/session/api-client';
 import { useAuthStore } from '@/store/auth-store';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useRequest } from '@/ui/use-request';
@@ -87,7 +88,9 @@ export function RegistrationForm({ progress, email, onChange, onEmailExpired }: 
           if (getExpiredVerifications(error).length === 0) throw error;
           // If an earlier attempt succeeded and only its response was lost, the account exists and the
           // confirmations are used up.
-          await login(email, values.password).catch(() => Promise.reject(error));
+          await login(email, values.password).catch((loginError) =>
+            Promise.reject(isTransientNetworkError(loginError) ? loginError : error),
+          );
         });
         resetNavigation('/chats');
       },
