@@ -32,7 +32,7 @@ beforeEach(async () => {
   vi.stubGlobal('fetch', async (url: string) =>
     url.endsWith('/register')
       ? Response.json({ message: errorMessage }, { status: 400 })
-      : Response.json({ email: 'liza@example.com' }),
+      : Response.json({ email: 'liza@example.com', children: [] }),
   );
   await act(async () => root.render(createElement(Page)));
 });
@@ -40,12 +40,7 @@ afterEach(() => act(async () => root.unmount()));
 
 const perform = (action: () => unknown) => act(async () => void (await action()));
 
-test.each([
-  ['confirmation expired', { email: null, phone: false }],
-  ['phone_not_verified', { email: 'liza@example.com', phone: false }],
-  ['email_not_verified', { email: null, phone: true }],
-])('the error "%s" discards the expired confirmations', async (message, remaining) => {
-  errorMessage = message;
+async function fillIn() {
   await perform(() => page.email.changeEmail('liza@example.com'));
   await perform(() => page.email.changeCode('123456'));
   await perform(() => page.email.confirm());
@@ -59,6 +54,26 @@ test.each([
   }
   await perform(() => page.form.confirmPhone());
   expect(page.form.canRegister).toBe(true);
+}
+
+test.each([
+  ['confirmation expired', { email: null, phone: false }],
+  ['phone_not_verified', { email: 'liza@example.com', phone: false }],
+  ['email_not_verified', { email: null, phone: true }],
+])('the error "%s" discards the expired confirmations', async (message, remaining) => {
+  errorMessage = message;
+  await fillIn();
   await perform(() => page.form.register());
   expect({ email: page.email.confirmedEmail, phone: page.form.isPhoneVerified }).toEqual(remaining);
+});
+
+test('a lost connection does not discard the confirmations of a child who may already be registered', async () => {
+  await fillIn();
+  vi.stubGlobal('fetch', async (url: string) => {
+    if (!url.endsWith('/register')) throw new TypeError('Network request failed');
+    return Response.json({ message: 'phone_not_verified' }, { status: 400 });
+  });
+  await perform(() => page.form.register());
+  expect(page.request.error).toMatch('Проблема с сетью');
+  expect(page.form.isPhoneVerified).toBe(true);
 });

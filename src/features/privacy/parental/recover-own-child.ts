@@ -14,7 +14,7 @@ export async function recoverOwnChild<T>(
   try {
     return await request;
   } catch (error) {
-    const { children } = await listChildren().catch(() => Promise.reject(error));
+    const { children } = await listChildren();
     const child = children.find(({ user }) => user.email.toLowerCase() === email.toLowerCase());
     const isSibling = username && child?.user.username?.toLowerCase() !== username.toLowerCase();
     if (!child || isSibling) throw error;
