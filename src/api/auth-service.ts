@@ -238,8 +238,8 @@ export const authService = {
     const request = apiClient.post('/auth/password/reset', body, WITHOUT_SESSION).catch(async (error) => {
       // An email confirmation is valid only once. If a retry is rejected, the lost request may already have
       // set the password.
-      const latestPrelogin = await prelogin(email).catch(() => null);
-      const wasApplied = latestPrelogin?.supported && latestPrelogin.kdf?.salt === keys.kdf.salt;
+      const latestPrelogin = await prelogin(email);
+      const wasApplied = latestPrelogin.supported && latestPrelogin.kdf?.salt === keys.kdf.salt;
       if (!wasApplied) throw error;
     });
     await rememberWhenAccepted(request, keys);

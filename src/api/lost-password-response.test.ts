@@ -32,3 +32,15 @@ test('retrying a password change after a lost response still accepts the old pas
   expect(await change('a guess')).toBe('Текущий пароль указан неверно');
   expect(await change('old password')).toBe('Пароль изменён');
 });
+
+test('a password reset does not count as refused while it is unknown whether it succeeded', async () => {
+  let isOnline = true;
+  vi.stubGlobal('fetch', async (url: string) => {
+    if (!isOnline) throw new TypeError('Network request failed');
+    if (url.endsWith('/auth/prelogin')) return Response.json({ kdf: null });
+    isOnline = false;
+    return Response.json({}, { status: 400 });
+  });
+  const reset = authService.resetPassword({ email: 'anna@example.com', newPassword: 'new password' });
+  await expect(reset).rejects.toThrow('Network request failed');
+});
