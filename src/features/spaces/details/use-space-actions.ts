@@ -36,6 +36,7 @@ export function useSpaceActions(space: Space) {
           pages().updatePage(spaceId, ({ invitations }) => ({
             invitations: invitations.filter((invitation) => invitation.id !== id),
           }));
+          void pages().load(spaceId); // shows the person as a member if they had already accepted
         },
         id,
       ),
