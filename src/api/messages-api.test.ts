@@ -60,6 +60,11 @@ test.each([
   ['send', new ApiError(403, { message: 'other' }), 'Что-то пошло не так, попробуйте ещё раз'],
   ['send', new ApiError(409), 'Что-то пошло не так, попробуйте ещё раз'],
   ['edit', new ApiError(403), 'Редактировать можно только свои сообщения'],
+  [
+    'edit',
+    new ApiError(403, { message: 'PRIVACY_MESSAGES_RESTRICTED' }),
+    'Пользователь ограничил круг лиц, которые могут ему писать',
+  ],
   ['delete', new ApiError(404), 'Сообщение не найдено или уже удалено'],
 ] as const)('if "%s" fails with %s, the user sees "%s"', (action, error, text) => {
   expect(getMessageErrorMessage(error, action)).toBe(text);

@@ -189,10 +189,9 @@ export function getMessageErrorMessage(error: unknown, action: 'send' | 'edit' |
   if (body?.errorCode === 'RECIPIENT_NOT_READY' && body.reason) {
     return getReadinessText(body.reason) || 'Собеседник пока недоступен для сообщений';
   }
-  if (action === 'send') {
-    if (status === 404) return 'Чат не найден или вы больше не участник';
-    return (status === 403 && getRefusalText(body?.message)) || UNKNOWN_FAILURE;
-  }
+  const refusalText = status === 403 && getRefusalText(body?.message);
+  if (refusalText) return refusalText;
+  if (action === 'send') return status === 404 ? 'Чат не найден или вы больше не участник' : UNKNOWN_FAILURE;
   if (status === 404) return 'Сообщение не найдено или уже удалено';
   if (status !== 403) return UNKNOWN_FAILURE;
   return action === 'edit'
