@@ -88,7 +88,7 @@ export function useAddMembers(options: AddMembersOptions) {
     setSending(true);
     setError(null);
     try {
-      await sendInviteLinkMessage(restrictedUser.id, await createInviteText());
+      setError(await sendInviteLinkMessage(restrictedUser.id, await createInviteText()));
       setRestrictedUser(null);
     } catch {
       setError('Не удалось отправить ссылку — попробуйте ещё раз');
