@@ -167,6 +167,7 @@ const SEND_REFUSALS = new Map([
   ['CONVERSATION_BANNED', 'Чат заблокирован за нарушение правил'],
   ['TOPIC_CLOSED', 'Тема закрыта'],
   ['BOT_ACCESS_CLOSED', 'Доступ к боту закрыт'],
+  ['RECIPIENT_NOT_READY', 'Собеседник пока недоступен для сообщений'],
   ['PRIVACY_MESSAGES_RESTRICTED', 'Пользователь ограничил круг лиц, которые могут ему писать'],
   ['PARENTAL_CONTROL_RESTRICTED', 'Ограничение родительского контроля — родителю отправлен запрос'],
   [
@@ -186,10 +187,8 @@ export function getMessageErrorMessage(error: unknown, action: 'send' | 'edit' |
   if (error instanceof Error && error.name === 'E2eKeyUnavailableError') return error.message;
   if (!(error instanceof ApiError)) return NO_CONNECTION;
   const { status, body } = error;
-  if (body?.errorCode === 'RECIPIENT_NOT_READY' && body.reason) {
-    return getReadinessText(body.reason) || 'Собеседник пока недоступен для сообщений';
-  }
-  const refusalText = status === 403 && getRefusalText(body?.message);
+  const refusalText =
+    status === 403 && (getReadinessText(body?.reason) || getRefusalText(body?.errorCode ?? body?.message));
   if (refusalText) return refusalText;
   if (action === 'send') return status === 404 ? 'Чат не найден или вы больше не участник' : UNKNOWN_FAILURE;
   if (status === 404) return 'Сообщение не найдено или уже удалено';

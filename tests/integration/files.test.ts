@@ -123,20 +123,22 @@ test('an upload survives a server error, even if it is cancelled and immediately
   expect(await receiveFile('wanted.pdf', 3_000_000)).toMatchObject(ARRIVED);
 });
 
-test('a file rejected by the privacy settings of its recipient shows the reason', async () => {
+test.each([
+  [{ message: 'PRIVACY_MESSAGES_RESTRICTED' }, 'Пользователь ограничил круг лиц, которые могут ему писать'],
+  [{ errorCode: 'RECIPIENT_NOT_READY', message: '…' }, 'Собеседник пока недоступен для сообщений'],
+])('a file rejected with %o shows the reason', async (body, reason) => {
   const { conversationId } = people.withBoris;
   const path = `/conversations/${conversationId}/attachments`;
-  const body = { message: 'PRIVACY_MESSAGES_RESTRICTED' };
   await setSwitches({ failNext: { count: 1, status: 403, path, body } });
   await sendFile('unwanted.pdf', 10);
   const errorMessage = await people.anna.client.run(async ({ messages, waitUntil }, chatId) => {
     const findFailed = () =>
       messages().byConversation[chatId]?.rows.find(({ sendStatus }) => sendStatus === 'failed');
     const { key, errorMessage } = await waitUntil(findFailed);
-    await messages().discardPendingMessage(chatId, key);
+    await messages().discardPendingMessage(chatId, key.replace('pending:', ''));
     return errorMessage;
   }, conversationId);
-  expect(errorMessage).toBe('Пользователь ограничил круг лиц, которые могут ему писать');
+  expect(errorMessage).toBe(reason);
 });
 
 test('a sent file is available on the device without downloading it', async () => {

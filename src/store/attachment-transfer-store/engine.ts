@@ -138,7 +138,8 @@ function handleFailure(id: string, task: TransferTask, error: unknown, fallbackM
   }
   log('failed', { id, error: String(error) });
   if (isDeviceFullError(error)) toast('На устройстве закончилось место');
-  const refusal = error instanceof ApiError && error.status === 403 && error.body?.message;
+  const refusal =
+    error instanceof ApiError && error.status === 403 && (error.body?.errorCode ?? error.body?.message);
   updateTransfer(id, {
     status: 'failed',
     errorMessage: refusal || (error as Error)?.message || fallbackMessage,
