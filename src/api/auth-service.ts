@@ -1,10 +1,11 @@
 import { createSignInCheck, getActiveAccountScope } from '@/core/account-scope';
 import { perAccount } from '@/core/account-store';
-import { getAccountKey } from '@/crypto/account-key';
+import { getAccountKey, restoreAccountKey } from '@/crypto/account-key';
 import {
   derivePasswordKeys,
   newKdf,
   type PasswordKdf,
+  type PasswordKeys,
   prelogin,
   rememberPasswordKey,
   sealAccountKey,
@@ -95,19 +96,21 @@ async function rememberWhenAccepted<T>(
 }
 
 /**
- * Returns the account key encrypted with the new password, or undefined if this device has none. Rejects if that
- * is unknown because a request has failed: a password change without the key deletes its backup.
+ * Returns the account key encrypted with the new password, or undefined if neither this device nor the current
+ * archive provides it. Rejects if that is unknown because a request has failed: a password change without the
+ * key deletes its backup.
  */
-async function archiveAccountKey(encKey: Uint8Array) {
+async function archiveAccountKey(encKey: Uint8Array, currentKeys: PasswordKeys | null) {
   const userId = getActiveAccountScope();
-  const accountKey = userId ? await fallbackIfRefused(getAccountKey(), null) : null;
-  return userId && accountKey ? sealAccountKey(encKey, userId, accountKey) : undefined;
+  if (!userId) return undefined;
+  const findKey = async () =>
+    (await getAccountKey()) ?? (currentKeys && (await restoreAccountKey(currentKeys.encKey)));
+  const accountKey = await fallbackIfRefused(findKey(), null);
+  return accountKey ? sealAccountKey(encKey, userId, accountKey) : undefined;
 }
 
 /** Password changes without a response, by salt: the server may have applied any of them. */
-const unconfirmedChanges = perAccount(
-  () => new Map<string, { previousPassword: string; loginKey: string }>(),
-);
+const unconfirmedChanges = perAccount(() => new Map<string, PasswordKeys & { previousPassword: string }>());
 
 /** Password resets without a response, by email address and new password. A retry reuses the first keys. */
 const unconfirmedResets = perAccount(() => new Map<string, Awaited<ReturnType<typeof deriveNewKeys>>>());
@@ -176,18 +179,18 @@ export const authService = {
     }
     const { kdf, loginKey, encKey } = await deriveNewKeys(newPassword);
     const attempts = unconfirmedChanges();
-    let proof: { currentPassword: string } | { currentLoginKey: string } = { currentPassword };
+    let currentKeys: PasswordKeys | null = null;
     if (preloginResult.kdf) {
       const appliedChange = attempts.get(preloginResult.kdf.salt);
       // A user who does not know that an earlier change succeeded enters the old password again.
-      const currentKeys =
+      currentKeys =
         appliedChange?.previousPassword === currentPassword
           ? appliedChange
           : await derivePasswordKeys(currentPassword, preloginResult.kdf);
-      proof = { currentLoginKey: currentKeys.loginKey };
     }
-    const newArchive = await archiveAccountKey(encKey);
-    attempts.set(kdf.salt, { previousPassword: currentPassword, loginKey });
+    const proof = currentKeys ? { currentLoginKey: currentKeys.loginKey } : { currentPassword };
+    const newArchive = await archiveAccountKey(encKey, currentKeys);
+    attempts.set(kdf.salt, { previousPassword: currentPassword, loginKey, encKey });
     const request = apiClient.post(
       '/auth/change-password',
       { ...proof, newLoginKey: loginKey, newKdf: kdf, ...(newArchive ? { newArchive } : {}) },

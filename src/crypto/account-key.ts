@@ -278,10 +278,10 @@ async function readArchive({ account }: KeyOperation): Promise<PasswordArchive |
 type ArchiveResult =
   { status: 'decrypted'; key: AccountKey } | { status: 'absent' | 'unreadable' | 'unknown'; key?: undefined };
 
-async function decryptArchive(operation: KeyOperation): Promise<ArchiveResult> {
+async function decryptArchive(operation: KeyOperation, encKey?: Uint8Array): Promise<ArchiveResult> {
   const current = await readArchive(operation);
   if (!current?.archive) return { status: 'absent' };
-  const passwordKey = sessionPasswordKey(current.kdf.salt);
+  const passwordKey = encKey ?? sessionPasswordKey(current.kdf.salt);
   if (!passwordKey) return { status: 'unknown' };
   const { keyVersion, keyId } = current.archive;
   const bytes = openAccountKey(passwordKey, operation.userId, current.archive);
@@ -356,6 +356,16 @@ export async function getAccountKeyVersion(keyVersion: number): Promise<AccountK
   if (stored) return stored;
   const current = await getAccountKey();
   return current?.keyVersion === keyVersion ? current : null;
+}
+
+/**
+ * Decrypts the archive with the key of an entered password, and stores the account key on this device. Returns
+ * null if there is no archive or the password is wrong. Rejects if the request fails.
+ */
+export async function restoreAccountKey(encKey: Uint8Array): Promise<AccountKey | null> {
+  const operation = startOperation();
+  const archive = operation && (await decryptArchive(operation, encKey));
+  return archive?.key ?? null;
 }
 
 /** Rejects if the request fails. */

@@ -461,7 +461,8 @@ async function signInWithArchive() {
   const isBackedUp = async () => (await app.getPasswordBackupStatus()).enabled;
   await vi.waitUntil(isBackedUp);
   const passwords = { currentPassword: person.password ?? '', newPassword: 'Новый-Пароль-77' };
-  return { app, isBackedUp, changePassword: () => app.changePassword(passwords, person.email) };
+  const changePassword = () => app.changePassword(passwords, person.email);
+  return { app, isBackedUp, changePassword, person, passwords };
 }
 
 test('a password change does not delete the archive because a request has failed', async () => {
@@ -469,6 +470,20 @@ test('a password change does not delete the archive because a request has failed
   server.core.switches.failNext = { count: 1, status: 503, path: '/devices/account-key' };
   await expect(changePassword()).rejects.toMatchObject({ status: 503 });
   expect(await isBackedUp()).toBe(true);
+});
+
+test('a password change on a device without the account key restores the key from the archive', async () => {
+  const { app, person, passwords } = await signInWithArchive();
+  const key = await app.getAccountKey();
+  const device = await signIn(person);
+  await device.deleteStoredPasswordKey(); // as after signing in with a QR code
+  device.forgetPasswordKey();
+  const mistyped = { ...passwords, currentPassword: 'Опечатка' };
+  await expect(device.changePassword(mistyped, person.email)).rejects.toMatchObject({ status: 400 });
+  expect(await device.getAccountKey()).toBeNull();
+  await device.changePassword(passwords, person.email);
+  const newDevice = await signIn({ ...person, password: passwords.newPassword });
+  expect([await newDevice.getAccountKey(), await device.getAccountKey()]).toEqual([key, key]);
 });
 
 test('the archive is written again after a password change that did not include it', async () => {
