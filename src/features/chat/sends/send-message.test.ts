@@ -1,12 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { setDecoyMode } from '@/core/current-account';
+import * as previews from '@/features/media/picking/previews';
 import type { StagedAttachment } from '@/features/media/picking/staged-files';
-import type { MessageAttachment } from '@/model/contents/attachments';
+import { encodeAttachmentMessage, type MessageAttachment } from '@/model/contents/attachments';
 import type { ConversationDetail } from '@/model/types/chats';
 import type { GroupTopic } from '@/model/types/groups';
 import type { Space } from '@/model/types/spaces';
-import { upsertMessages } from '@/storage/messages';
+import { upsertMessages, upsertMessageView } from '@/storage/messages';
 import { message, signInNewUser } from '@/storage/test-fixtures';
 import { useAttachmentTransferStore } from '@/store/attachment-transfer-store';
 import { useDraftStore } from '@/store/draft-store';
@@ -226,14 +227,23 @@ test.each<[string, Partial<ChatViewState>]>([
   ['an edit', { editTarget: edit }],
   ['an announcement', { detail: { type: 'system', spaceId: 'space' } as ConversationDetail }],
 ])('the text of %s does not become a draft of a user who signs in meanwhile', async (_, state) => {
-  vi.stubGlobal('fetch', async () => new Response('{}'));
   signInNewUser();
-  useMessageStore.setState({ editMessage: editStoredMessage });
+  const signInDuring = <T>(request: Promise<T>) => {
+    signInNewUser();
+    return request;
+  };
+  vi.stubGlobal('fetch', () => signInDuring(Promise.resolve(new Response('{}'))));
+  useMessageStore.setState({ editMessage: (...change) => signInDuring(editStoredMessage(...change)) });
   useSpacesStore.setState({ spaces: [{ id: 'space', myRole: 'OWNER' } as Space] });
-  const sending = sendComposedText(Object.assign(openChat(state), { composer: null }), 'Сбор');
-  signInNewUser();
-  await sending;
+  await sendComposedText(Object.assign(openChat(state), { composer: null }), 'Сбор');
   expect(useDraftStore.getState().draftsByConversation).toEqual({});
+});
+
+test('an edit is not saved in the account of a user who signs in meanwhile', async () => {
+  const saving = sendComposedText(openChat({ editTarget: edit }), 'Стало');
+  signInNewUser();
+  await saving;
+  expect(editMessage).not.toHaveBeenCalled();
 });
 
 test('an edit can remove all text only from a message with files', async () => {
@@ -244,26 +254,34 @@ test('an edit can remove all text only from a message with files', async () => {
   expect(editMessage).toHaveBeenCalledOnce();
 });
 
-function showFiles(attachments: { attachmentId: string }[]) {
-  const current = { messageId: edit.messageId, renderText: 'Было', attachments };
-  useMessageStore.setState({ byConversation: { chat: { rows: [current] } as never } });
-  return attachments;
+const addedFile = { attachmentId: 'added' };
+
+/** Stores the edited message with an added file. Its chat shows other messages. */
+async function storeAddedFile() {
+  const renderText = encodeAttachmentMessage('Было', [{ ...addedFile, keyB64: 'key' } as MessageAttachment]);
+  const view = { messageId: edit.messageId, conversationId: 'chat', renderText, decodedAt: '' };
+  await upsertMessageView({ ...view, decodeStatus: 'decoded' });
 }
 
 test('an edit keeps the files that the message has by then', async () => {
-  const attachments = showFiles([{ attachmentId: 'added' }]);
+  signInNewUser();
+  await storeAddedFile();
   const existingAttachments = [{ attachmentId: 'deleted' } as MessageAttachment];
   await sendComposedText(openChat({ editTarget: { ...edit, existingAttachments } }), 'Стало');
-  expect(editMessage).toHaveBeenCalledWith(expect.anything(), edit.messageId, 'Стало', attachments);
+  expect(editMessage.mock.lastCall).toMatchObject([{}, edit.messageId, 'Стало', [addedFile]]);
 });
 
 test('an edit keeps files that were added while its own were being prepared', async () => {
+  signInNewUser();
   const save = vi.fn(editMessage);
   useMessageStore.setState({ editWithFiles: save });
-  const saving = sendComposedText(openChat({ editTarget: { ...edit, staged: [file] } }), 'Стало');
-  const attachments = showFiles([{ attachmentId: 'added in the meantime' }]);
-  await saving;
-  expect(save.mock.lastCall).toMatchObject([{}, edit.messageId, 'Стало', attachments, [{ name: file.name }]]);
+  vi.spyOn(previews, 'compressImageForSend').mockImplementationOnce(async (image) => {
+    await storeAddedFile();
+    return image;
+  });
+  const image: StagedAttachment = { ...file, kind: 'image' };
+  await sendComposedText(openChat({ editTarget: { ...edit, staged: [image] } }), 'Стало');
+  expect(save.mock.lastCall).toMatchObject([{}, edit.messageId, 'Стало', [addedFile], [{ name: file.name }]]);
 });
 
 test.each([

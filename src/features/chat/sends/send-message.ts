@@ -2,7 +2,9 @@ import { AccountChangedError, createAccountWait } from '@/core/current-account';
 import { prepareForSend } from '@/features/media/picking/prepare';
 import { addStagedFiles, type StagedAttachment } from '@/features/media/picking/staged-files';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
+import { parseAttachmentMessage } from '@/model/message-content';
 import { appendQuoteRange, stripQuoteRange } from '@/model/quote-range';
+import { getMessageViews } from '@/storage/messages';
 import { useDraftStore } from '@/store/draft-store';
 import { failureMessage } from '@/store/failure-message';
 import { isChatInView, useMessageStore } from '@/store/message-store';
@@ -92,18 +94,26 @@ export function returnToComposer(view: ChatView, text: string, files: StagedAtta
   setDraft(draftKey, [text, draftsByConversation[draftKey]].filter(Boolean).join('\n'));
 }
 
+/** Returns what a message contains now, even if the chat no longer shows it. Null if it cannot be read. */
+async function readContent(messageId: string) {
+  const views = await getMessageViews([messageId]).catch(() => null);
+  const text = views?.get(messageId)?.renderText;
+  return text ? parseAttachmentMessage(text) : null;
+}
+
 /** Saves an edit. The message shows its new text immediately; if the server rejects it, the edit reopens. */
 async function saveEdit(view: ChatView, target: EditTarget, text: string): Promise<void> {
   const waitForAccount = createAccountWait();
   const files = target.staged.length > 0 ? await prepareForEdit(target.staged) : null;
-  if (files && !(await waitForAccount())) return;
-  const { byConversation, editMessage, editWithFiles } = useMessageStore.getState();
-  const current = byConversation[view.chatId]?.rows.find(({ messageId }) => messageId === target.messageId);
+  if (!(await waitForAccount())) return;
+  const current = await readContent(target.messageId);
+  if (!(await waitForAccount())) return;
   // Other files may have been added or deleted since the edit was started.
   const attachments = current?.attachments ?? target.existingAttachments;
-  const isTextUnchanged = current && stripQuoteRange(current.renderText ?? '') === text;
+  const isTextUnchanged = current && stripQuoteRange(current.caption ?? '') === text;
   const wouldBeEmpty = !text && attachments.length === 0;
   if (!files && (isTextUnchanged || wouldBeEmpty)) return;
+  const { editMessage, editWithFiles } = useMessageStore.getState();
   const edit = [view.context(), target.messageId, text, attachments] as const;
   const result = files ? await editWithFiles(...edit, files) : await editMessage(...edit);
   if (result.ok) return;
