@@ -148,6 +148,8 @@ export interface ReplyTarget {
 /** The sent message being edited in the composer. */
 export interface EditTarget {
   messageId: string;
+  /** Markup, from when the edit was started. Null if saving has failed: the new text may have been saved. */
+  originalText: string | null;
   /** Markup. Updated as the user types, so that the edit survives when the composer closes. */
   initialText: string;
   existingAttachments: MessageAttachment[];

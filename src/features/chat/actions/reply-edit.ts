@@ -57,11 +57,13 @@ export function beginReply(view: ChatView, row: MessageRow, fragment: string | n
 export function beginEdit(view: ChatView, row: MessageRow) {
   if (!row.messageId) return;
   closeMessageMenu(view);
+  const originalText = stripQuoteRange(row.renderText ?? '');
   // Leaves the current draft's reply target in place for after the edit.
   view.store.setState({
     editTarget: {
       messageId: row.messageId,
-      initialText: stripQuoteRange(row.renderText ?? ''),
+      originalText,
+      initialText: originalText,
       existingAttachments: row.attachments,
       staged: [],
     },

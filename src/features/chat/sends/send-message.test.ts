@@ -31,7 +31,13 @@ const reply: ReplyTarget = {
   preview: 'Идём?',
   quote: { start: 0, length: 1 },
 };
-const edit: EditTarget = { messageId: 'm2', initialText: 'Было', existingAttachments: [], staged: [] };
+const edit: EditTarget = {
+  messageId: 'm2',
+  originalText: 'Было',
+  initialText: 'Было',
+  existingAttachments: [],
+  staged: [],
+};
 const file: StagedAttachment = { uri: 'blob:1', mime: 'text/plain', name: 'Список.txt', kind: 'file' };
 
 beforeEach(() => {
@@ -184,7 +190,7 @@ test('an edit that the server rejects stays open with its new text', async () =>
   const view = openChat({ editTarget: edit });
   await sendComposedText(view, 'Стало');
   expect(view.store.getState()).toMatchObject({
-    editTarget: { ...edit, initialText: 'Стало' },
+    editTarget: { ...edit, originalText: null, initialText: 'Стало' },
     errorLine: 'Слишком поздно',
   });
 });
@@ -211,7 +217,7 @@ test('an edit whose files fail to upload stays open; if another has started, tex
   expect(startUpload).toHaveBeenCalledOnce();
   expect(editMessage).not.toHaveBeenCalled();
   expect(view.store.getState()).toMatchObject({
-    editTarget: { ...target, initialText: 'Стало' },
+    editTarget: { ...target, originalText: null, initialText: 'Стало' },
     errorLine: 'Не удалось загрузить медиа — попробуйте ещё раз',
   });
 
@@ -269,6 +275,18 @@ test('an edit keeps the files that the message has by then', async () => {
   const existingAttachments = [{ attachmentId: 'deleted' } as MessageAttachment];
   await sendComposedText(openChat({ editTarget: { ...edit, existingAttachments } }), 'Стало');
   expect(editMessage.mock.lastCall).toMatchObject([{}, edit.messageId, 'Стало', [addedFile]]);
+});
+
+test('an edit that does not change the text keeps the one that the message has by then', async () => {
+  signInNewUser();
+  const save = vi.fn(editMessage);
+  useMessageStore.setState({ editWithFiles: save });
+  await storeAddedFile();
+  const target = { ...edit, originalText: 'Раньше' };
+  await sendComposedText(openChat({ editTarget: target }), 'Раньше');
+  expect(editMessage).not.toHaveBeenCalled();
+  await sendComposedText(openChat({ editTarget: { ...target, staged: [file] } }), 'Раньше');
+  expect(save.mock.lastCall).toMatchObject([{}, edit.messageId, 'Было', [addedFile], [{ name: file.name }]]);
 });
 
 test('an edit keeps files that were added while its own were being prepared', async () => {

@@ -3,7 +3,7 @@ import { prepareForSend } from '@/features/media/picking/prepare';
 import { addStagedFiles, type StagedAttachment } from '@/features/media/picking/staged-files';
 import type { OutgoingAttachment } from '@/model/contents/attachments';
 import { parseAttachmentMessage } from '@/model/message-content';
-import { appendQuoteRange, stripQuoteRange } from '@/model/quote-range';
+import { appendQuoteRange } from '@/model/quote-range';
 import { getMessageViews } from '@/storage/messages';
 import { useDraftStore } from '@/store/draft-store';
 import { failureMessage } from '@/store/failure-message';
@@ -103,22 +103,24 @@ async function readContent(messageId: string) {
 
 /** Saves an edit. The message shows its new text immediately; if the server rejects it, the edit reopens. */
 async function saveEdit(view: ChatView, target: EditTarget, text: string): Promise<void> {
+  const isTextUnchanged = text === target.originalText;
+  if (isTextUnchanged && target.staged.length === 0) return;
   const waitForAccount = createAccountWait();
   const files = target.staged.length > 0 ? await prepareForEdit(target.staged) : null;
   if (!(await waitForAccount())) return;
   const current = await readContent(target.messageId);
   if (!(await waitForAccount())) return;
-  // Other files may have been added or deleted since the edit was started.
+  // The message may have been changed since the edit was started.
   const attachments = current?.attachments ?? target.existingAttachments;
-  const isTextUnchanged = current && stripQuoteRange(current.caption ?? '') === text;
-  const wouldBeEmpty = !text && attachments.length === 0;
-  if (!files && (isTextUnchanged || wouldBeEmpty)) return;
+  const newText = isTextUnchanged ? (current?.caption ?? text) : text;
+  if (!files && !newText && attachments.length === 0) return;
   const { editMessage, editWithFiles } = useMessageStore.getState();
-  const edit = [view.context(), target.messageId, text, attachments] as const;
+  const edit = [view.context(), target.messageId, newText, attachments] as const;
   const result = files ? await editWithFiles(...edit, files) : await editMessage(...edit);
   if (result.ok) return;
   view.store.setState({ errorLine: result.error });
   const isComposerFree = view.composer && !view.store.getState().editTarget;
-  if (isComposerFree) view.store.setState({ editTarget: { ...target, initialText: text } });
+  const reopenedTarget = { ...target, originalText: null, initialText: text };
+  if (isComposerFree) view.store.setState({ editTarget: reopenedTarget });
   else returnToComposer(view, text, target.staged);
 }
