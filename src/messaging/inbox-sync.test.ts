@@ -283,6 +283,18 @@ test.each([
   expect(tails).toEqual(['gap', 'gap']);
 });
 
+test('messages that do not fit on a full device are not downloaded again until the next start', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await upsertLocalConversation(chat({ conversationId: 'gap' }));
+  await commitInboxBaseline('1');
+  respond = () => ({ revision: '2', conversations: [createEntry('gap', { messages: [] })] });
+  storeTail = () => Promise.reject(new Error('database or disk is full'));
+  await runInboxSync('push');
+  vi.advanceTimersByTime(30_000);
+  expect(tails).toEqual(['gap']);
+  expect(await listInterruptedChats(20)).toEqual(['gap']);
+});
+
 test('no data of one account reaches the next', async () => {
   await commitInboxBaseline('1');
   const next = signInNewUser();

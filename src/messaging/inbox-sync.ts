@@ -264,7 +264,8 @@ async function fetchTails(inbox: Inbox, chatIds: string[], isSameAccount: () => 
       if (isSameAccount()) await markIngested(id);
     } catch (error) {
       log('fetching the newest messages failed, will retry', { error: String(error) });
-      inbox.failedTails.add(id);
+      // A full device would download them again and again. It tries again at the next start.
+      if (!isDeviceFullError(error)) inbox.failedTails.add(id);
     }
   });
   if (chatIds.length === 0 || inbox !== accountInbox()) return;
