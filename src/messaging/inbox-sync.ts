@@ -48,7 +48,6 @@ const MAX_PASSES = 3;
 const MAX_LATEST_PAGES = 20;
 /** Ingesting a chat is mostly waiting; it keeps the database busy only briefly. */
 const MAX_PARALLEL_CHATS = 4;
-const MAX_PARALLEL_TAILS = 3;
 /** More than a phone displays at once. */
 const FIRST_BATCH_SIZE = 16;
 const MAX_INTERRUPTED_CHATS = 20;
@@ -248,7 +247,7 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   // A removed chat may have been deleted from the device earlier.
   if (changed > 0 || removedIds.length > 0) notifyInboxApplied([...chats.keys()], removedIds);
   // The messages themselves come last: some chats have missed many.
-  await fetchTails(inbox, [...tails], isSameAccount);
+  await fetchTails([...tails], isSameAccount);
   return { status, changed, revision };
 }
 
@@ -256,8 +255,9 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
  * Fetches the newest messages of these chats. Those that fail are fetched again after a pause, or as soon as the
  * connection is back.
  */
-async function fetchTails(inbox: Inbox, chatIds: string[], isSameAccount: () => boolean) {
-  await forEachConcurrent(chatIds, MAX_PARALLEL_TAILS, async (id) => {
+export async function fetchTails(chatIds: string[], isSameAccount = createAccountCheck()): Promise<void> {
+  const inbox = accountInbox();
+  await forEachConcurrent(chatIds, MAX_PARALLEL_CHATS, async (id) => {
     try {
       if (!isSameAccount()) throw new AccountChangedError();
       await fallbackIfRefused(stores.fetchTail(id), null); // would be refused again
@@ -279,7 +279,7 @@ async function retryTails() {
   if (isDecoyMode()) return retryTailsLater(inbox.failedTailFetches);
   const chatIds = [...inbox.failedTails];
   inbox.failedTails.clear();
-  await fetchTails(inbox, chatIds, createAccountCheck());
+  await fetchTails(chatIds);
 }
 
 const retryTailsLater = createRetry(retryTails);

@@ -367,6 +367,25 @@ test('on a new device, a chat shows its last message while the message of anothe
   await sync;
 });
 
+test('a new device shows the last message of an archived chat even if the first requests for it fail', async () => {
+  const anna = await server.createAccount();
+  const otherDevice = await signIn(server, anna, { device: false });
+  const { id } = await createChat(otherDevice);
+  await otherDevice.call('PATCH', `/conversations/${id}/prefs`, { archived: true });
+  const app = await startApp();
+  const send = globalThis.fetch;
+  const failures = ['/inbox/delta?since=0', `/conversations/${id}/messages`];
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    if (!failures[0] || !url.includes(failures[0])) return send(url, init);
+    failures.shift();
+    return new Response('{}', { status: 503 });
+  });
+  await app.signIn(anna);
+  await app.list().syncFromServer();
+  const { getLocalConversation } = await import('@/storage/conversations');
+  await expect.poll(async () => (await getLocalConversation(id))?.lastMessageSenderId).toBeTruthy();
+});
+
 test('a new device keeps counting unread messages while the last messages of its chats are loading', async () => {
   const anna = await server.createAccount();
   const { id, write } = await createChat(await signIn(server, anna, { device: false }));

@@ -7,7 +7,6 @@ import {
 import { perAccount } from '@/core/account-store';
 import { createAccountGuard } from '@/core/current-account';
 import { decryptGroupDescription } from '@/crypto/metadata';
-import { contextOfDetail } from '@/messaging/chat-context';
 import {
   getLocalInboxState,
   listChatsMissingLastMessage,
@@ -17,6 +16,7 @@ import {
   commitFullSyncBaseline,
   fetchInboxBaselineIfNeeded,
   fetchLatestEntries,
+  fetchTails,
   ingestLatestEntries,
   isInboxStuck,
   runInboxSync,
@@ -24,10 +24,10 @@ import {
 import { nonGlobalSpaceId, spaceIdOf } from '@/model/spaces';
 import type { ConversationDetail } from '@/model/types/chats';
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
-import type { ConversationContext } from '@/model/types/timeline';
 import {
   changeLocalConversation,
   deleteLocalConversation,
+  getLocalConversations,
   listLocalArchivedConversations,
   listLocalConversationIds,
   listLocalConversations,
@@ -40,14 +40,12 @@ import { getLocalDb } from '@/storage/local-db';
 import { listUnsentReadMarks } from '@/storage/messages';
 import { readPendingPrefs } from '@/storage/pending-operations';
 import type { LocalConversationRecord } from '@/storage/types';
-import { forEachConcurrent } from '@/tools/for-each-concurrent';
 import { useGroupMemberNamesStore } from '../group-member-names-store';
 import { isWithheldSpace } from '../revealed-spaces';
 import { useSpacesStore } from '../spaces-store';
 import { type LocalChanges, trackLocalChanges } from './local-changes';
 import { isRenamed, toLocalRecord } from './records';
 
-const MAX_CONCURRENT_PREVIEWS = 4;
 /** Written one by one, a long list takes seconds; written all at once, it blocks everything else. */
 const CHATS_PER_WRITE = 50;
 
@@ -55,14 +53,6 @@ type Chat = LocalConversationRecord;
 
 const indexById = (chats: Chat[]) => new Map(chats.map((chat) => [chat.conversationId, chat]));
 const idsOf = (chats: Chat[]) => chats.map(({ conversationId }) => conversationId);
-
-type PreviewRefresher = (context: ConversationContext) => Promise<void>;
-let refreshPreview: PreviewRefresher | null = null;
-
-/** Registers the message store's function for fetching a chat's newest messages. */
-export function setConversationPreviewRefresher(refresher: PreviewRefresher) {
-  refreshPreview = refresher;
-}
 
 const accountProgress = perAccount(() => ({
   /** The newest messages of all chats are loaded; from then on, deltas bring them. */
@@ -105,7 +95,8 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   await writeArchive(archive, getLocalChanges);
   await writeChats(listed, { archived: false }, indexById(await listLocalConversations()), getLocalChanges);
   if (secret) await writeSecret(secret, getLocalChanges);
-  await deleteUnlisted([...listed, ...archive, ...(secret ?? [])], getLocalChanges);
+  const allChats = [...listed, ...archive, ...(secret ?? [])];
+  await deleteUnlisted(allChats, getLocalChanges);
   const timedEntries = (await Promise.race([latestEntries, null])) ?? []; // only if it has already arrived
   checkAccount();
   await writeLastMessageTimes(timedEntries);
@@ -113,8 +104,15 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   onListed();
   if (baseline !== null) void runInboxSync('foreground'); // changes since the lists were requested
   if (baseline === null && (await hasLatestMessages())) accountProgress().hasLatestMessages = true;
-  await fetchPreviews(listed, latestEntries, timedEntries);
+  // Every full sync requests the messages of empty chats again. For the archive, once is enough.
+  const chats = accountProgress().hasLatestMessages ? listed : allChats;
+  const idsToFetch = await storeLatestMessages(chats, latestEntries, timedEntries);
   checkAccount();
+  const listedIds = new Set(listed.map(({ id }) => id));
+  await fetchTails(idsToFetch.filter((id) => listedIds.has(id)));
+  checkAccount();
+  // Not awaited: a large archive takes a while, and the list is complete without it.
+  void fetchTails(idsToFetch.filter((id) => !listedIds.has(id)));
   await commitFullSyncBaseline(baseline, /* hasMessages */ true);
   return decryptDescriptions([...listed, ...archive], checkAccount);
 }
@@ -245,33 +243,30 @@ async function hasLatestMessages(): Promise<boolean> {
 
 type LatestEntries = Awaited<ReturnType<typeof fetchLatestEntries>>;
 
-/** `timedEntries`: newest messages whose time is already on the device, but not their text. */
-async function fetchPreviews(
-  listed: ConversationDetail[],
+/**
+ * Stores the newest messages of the chats, and returns the chats that still lack theirs. `timedEntries`: newest
+ * messages whose time is already on the device, but not their text.
+ */
+async function storeLatestMessages(
+  chats: ConversationDetail[],
   latestEntries: Promise<LatestEntries> | null,
   timedEntries: NonNullable<LatestEntries>,
-) {
+): Promise<string[]> {
   const progress = accountProgress();
-  let chatsToFetch = listed;
+  let ids = chats.map(({ id }) => id);
   if (!progress.hasLatestMessages) {
     const entries = await (latestEntries ?? fetchLatestEntries());
     progress.hasLatestMessages = entries !== null;
-    if (entries) {
-      const ids = await ingestLatestEntries(entries);
-      chatsToFetch = listed.filter(({ id }) => !ids.has(id));
-    }
+    if (!entries) return ids;
+    const ingestedIds = await ingestLatestEntries(entries);
+    ids = ids.filter((id) => !ingestedIds.has(id));
   }
-  if (progress.hasLatestMessages) {
-    const local = indexById(await listLocalConversations());
-    const withoutText = new Set(timedEntries.map(({ conversationId }) => conversationId));
-    chatsToFetch = chatsToFetch.filter(({ id }) => {
-      const chat = local.get(id);
-      return !chat || withoutText.has(id) || (!chat.lastMessageAt && !chat.lastPreviewText);
-    });
-  }
-  await forEachConcurrent(chatsToFetch, MAX_CONCURRENT_PREVIEWS, async (chat) =>
-    refreshPreview?.(contextOfDetail(chat)),
-  );
+  const local = indexById(await getLocalConversations(ids));
+  const withoutText = new Set(timedEntries.map(({ conversationId }) => conversationId));
+  return ids.filter((id) => {
+    const chat = local.get(id);
+    return !chat || withoutText.has(id) || (!chat.lastMessageAt && !chat.lastPreviewText);
+  });
 }
 
 async function decryptDescriptions(details: ConversationDetail[], checkAccount: () => void) {

@@ -1,6 +1,5 @@
 import { wireConversationList } from './wiring';
 
-export { setConversationPreviewRefresher } from './full-sync';
 export {
   isOwnChannel,
   listArchivedChats,

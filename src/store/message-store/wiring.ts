@@ -23,11 +23,7 @@ import { getLocalConversation, listChatsAwaitingKey } from '@/storage/conversati
 import { onLocalMessagesChanged } from '@/storage/messages';
 import { useAuthStore } from '@/store/auth-store';
 import { useConnectionStore } from '@/store/connection-store';
-import {
-  onChatsRemoved,
-  setConversationPreviewRefresher,
-  useConversationListStore,
-} from '@/store/conversation-list-store';
+import { onChatsRemoved, useConversationListStore } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
 import { forEachConcurrent } from '@/tools/for-each-concurrent';
 import { changesAutoDeleteTime, resyncActiveConversation, syncMessageChanges } from './arriving/change-feed';
@@ -48,7 +44,7 @@ import { applyDiscussionChanged } from './discussions';
 import { showLocalNewMessages } from './history/catch-up';
 import { preloadChatsWithUnsent } from './opening/open';
 import { startSnapshotUpdates } from './opening/snapshot-refresh';
-import { fetchConversationPreview, refreshConversationPreview, resetPreviewToLatestLocal } from './previews';
+import { fetchConversationPreview, resetPreviewToLatestLocal } from './previews';
 import {
   applyPeerReadCursors,
   handleConversationReadUpdated,
@@ -91,7 +87,6 @@ export function wireMessageStore(): void {
   onChatKeysChanged(redecode);
   setChangeRebaser(rebaseChange);
   onQueuedChangeRejected(revertRejectedChange);
-  setConversationPreviewRefresher(refreshConversationPreview);
   setNewestMessagesPreviewer(previewInboxMessages);
   setInboxMessagesIngester(ingestInboxMessages);
   setPeerReadsApplier(applyPeerReadCursors);
