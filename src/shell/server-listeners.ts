@@ -10,6 +10,7 @@ import '@/features/media/playback/deleted-songs';
 import '@/messaging/inbox-sync';
 import '@/session/call-events';
 import '@/session/realtime';
+import '@/store/attachment-transfer-store';
 import '@/store/auth-store';
 import '@/store/blocked-users-store';
 import '@/store/bot-draft-store';

@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { StreamHttpError } from '@/messaging/attachments/transfer-requests';
 import { ApiError } from '@/session/api-client';
+import { emitChannelEvent } from '@/session/server-events';
+import type { AttachmentTransfer } from '@/storage/attachment-transfers';
 import { signInNewUser } from '@/storage/test-fixtures';
 import {
   afterRun,
@@ -11,6 +13,7 @@ import {
   stopRun,
   type TransferRun,
 } from './engine';
+import { putTransfer } from './state';
 
 vi.mock('@/platform/cross-tab-lock', () => ({
   withCrossTabLock: (name: string, task: () => unknown) =>
@@ -30,6 +33,17 @@ test.each([
     vi.advanceTimersByTime(30_000);
   }
   expect(() => onStreamError(run, error)).not.toThrow();
+});
+
+test('a failed transfer is retried as soon as the channel has reconnected', async () => {
+  signInNewUser();
+  await putTransfer({ id: 'video', status: 'in_progress' } as AttachmentTransfer);
+  const task = vi.fn(async () => {
+    throw new TypeError('Failed to fetch');
+  });
+  await startRun('video', task, 'failed');
+  emitChannelEvent('connected', undefined);
+  await vi.waitFor(() => expect(task).toHaveBeenCalledTimes(2), 1000); // the retry timer takes 3 s
 });
 
 test.each([

@@ -3,6 +3,7 @@ import { makeSpaceInMemory } from '@/messaging/attachments/eviction';
 import { StreamHttpError } from '@/messaging/attachments/transfer-requests';
 import { withCrossTabLock } from '@/platform/cross-tab-lock';
 import { ApiError, isRetriableRequestFailure, TimeoutError } from '@/session/api-client';
+import { onChannelEvent } from '@/session/server-events';
 import { isDeviceFullError } from '@/storage/db-errors';
 import { createDevLogger } from '@/tools/dev-logger';
 import { isOver } from '@/tools/is-over';
@@ -189,6 +190,8 @@ useConnectionStore.subscribe(({ isOnline }) => {
   engine.attempts = 0;
   resumeDeferredTransfers();
 });
+// Nothing else reports that the device has switched to another network.
+onChannelEvent('connected', resumeDeferredTransfers);
 
 /** Runs at most `limit` tasks at a time, in the order of the items. Starts no more after one has failed. */
 export async function runWithConcurrency<T>(items: T[], limit: number, task: (item: T) => Promise<void>) {
