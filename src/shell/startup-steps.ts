@@ -16,7 +16,6 @@ import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { startAutoDeleteSweep } from '@/store/message-store/arriving/expiry-sweep';
-import { useBackHaptics } from '@/ui/back-press';
 import { preloadWallpaperPhotos } from '@/ui/theme/wallpaper-photo';
 import { startAutoLock } from './auto-lock';
 import { startPushHandling } from './push-handling';
@@ -86,7 +85,6 @@ export function useStartupSteps() {
   useRouteGuard();
   useMissingProfilePrompt();
   useSplashRelease();
-  useBackHaptics();
   useCloseRemovedChats();
   useCancelChatOpeningOnLeave();
 }

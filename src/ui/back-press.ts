@@ -1,8 +1,11 @@
 import { type ComponentRef, type RefObject, useContext, useEffect, useEffectEvent } from 'react';
-import { BackHandler, type View } from 'react-native';
+import { BackHandler, DeviceEventEmitter, type View } from 'react-native';
 import { useFreezeLayout } from './freeze-layout';
 import { hapticTap } from './haptics';
 import { WindowLayersContext } from './window-layers';
+
+// `BackHandler` would not report a press that another listener has handled.
+DeviceEventEmitter.addListener('hardwareBackPress', hapticTap);
 
 /**
  * While active, going back (a phone's back button, Escape in browsers) only calls `onBack`. The window also
@@ -21,24 +24,6 @@ export function useBackPress(active: boolean, onBack: () => void) {
     });
     return () => subscription.remove();
   }, [active, layers]);
-}
-
-/** Gives haptic feedback for a phone's back button, whatever it does. For the root of the window. */
-export function useBackHaptics() {
-  useEffect(() => {
-    let subscription: { remove(): void } | undefined;
-    // Registered after the router: the last listener runs first, and the router does not pass the event on.
-    const timer = setTimeout(() => {
-      subscription = BackHandler.addEventListener('hardwareBackPress', () => {
-        hapticTap();
-        return false;
-      });
-    });
-    return () => {
-      clearTimeout(timer);
-      subscription?.remove();
-    };
-  }, []);
 }
 
 /** For browsers only: callers handle a phone's back button in another way. */

@@ -75,8 +75,6 @@ export function useRegisterModalWindow(layers: WindowLayers, window: LayerRef) {
   }, [layers, window]);
 }
 
-export function useBackHaptics() {}
-
 /** Has no effect on a screen that the user has left. */
 export function useEscapeKey(active: boolean, onEscape: () => void) {
   const hasLeftScreen = useHasLeftScreen();

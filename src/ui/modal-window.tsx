@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Modal } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { Cover, useCloseOnLeave } from './cover';
+import { hapticTap } from './haptics';
 import type { ModalWindowProps } from './modal-window-props';
 import { TopLayerOutlet } from './top-layer';
 import { createLayers, WindowLayersContext } from './window-layers';
@@ -11,7 +12,10 @@ export function ModalWindow(props: ModalWindowProps) {
   const { label, visible = true, animationType, opaque, onRequestClose, onShow, children } = props;
   const [layers] = useState(createLayers);
   // A phone reports its back button only to the topmost window.
-  const leave = () => (layers.getTopHandler() ?? onRequestClose)();
+  const leave = () => {
+    hapticTap();
+    (layers.getTopHandler() ?? onRequestClose)();
+  };
   useCloseOnLeave(visible && !opaque, onRequestClose);
   return (
     <Modal

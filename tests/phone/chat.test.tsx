@@ -47,13 +47,16 @@ test('tapping a message opens its menu, which can reply to it', async () => {
   await screen.findByLabelText('Не отвечать');
 });
 
-test('the back button first closes the menu of a message, then leaves the chat', async () => {
+test('the back button first closes the menu of a message, then leaves the chat, with haptic feedback each time', async () => {
+  const performHaptics = jest.spyOn(Haptics, 'performAndroidHapticsAsync').mockClear();
   const pressBack = () => act(async () => DeviceEventEmitter.emit('hardwareBackPress'));
   await user.press(screen.getAllByText(TEXT)[0]!);
   await screen.findByLabelText('Переслать');
   await pressBack();
   expect(screen.queryByLabelText('Переслать')).toBeNull();
+  expect(performHaptics).toHaveBeenCalledTimes(1);
   screen.getByLabelText('Сообщение');
   await pressBack();
   await waitFor(() => expect(screen.queryByLabelText('Сообщение')).toBeNull());
+  expect(performHaptics).toHaveBeenCalledTimes(2);
 });

@@ -7,7 +7,6 @@ import { useConversationListStore } from '@/store/conversation-list-store';
 import { toast } from '@/store/toast';
 import { useEscapeKey } from '@/ui/back-press';
 import { isTabbing } from '@/ui/focus-recovery';
-import { hapticTap } from '@/ui/haptics';
 import { ClearSearchButton, ListSearchField, useSearchFieldFocus } from '@/ui/list-search-field';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -134,7 +133,6 @@ export function useCloseSearchOnBack(focused: boolean, { isOpen, close }: ChatsS
   useEffect(() => {
     if (!focused) return;
     const subscription = BackHandler.addEventListener('hardwareBackPress', () => {
-      hapticTap();
       if (isOpen) close();
       else BackHandler.exitApp();
       return true;

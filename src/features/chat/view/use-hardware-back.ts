@@ -2,7 +2,6 @@ import { useIsFocused } from 'expo-router';
 import { useEffect, useEffectEvent } from 'react';
 import { BackHandler } from 'react-native';
 import { useEscapeKey } from '@/ui/back-press';
-import { hapticTap } from '@/ui/haptics';
 import { isMouseDevice } from '@/ui/pointer';
 import { type ChatOrigin, leaveChat } from '../actions/leave-chat';
 import { useChatState, useChatView } from '../chat-view';
@@ -25,7 +24,6 @@ export function useHardwareBack(origin: ChatOrigin) {
     return true;
   });
   const handleBack = useEffectEvent(() => {
-    hapticTap();
     if (closeTopmost()) return true;
     if (returnToTopics) returnToTopics();
     else leaveChat(view, origin);

@@ -8,7 +8,6 @@ import { hasGalleryPage } from '@/platform/gallery';
 import { confirmAction } from '@/store/alert-store';
 import { Backdrop } from '@/ui/backdrop';
 import { SheetModal } from '@/ui/bottom-sheet';
-import { hapticTap } from '@/ui/haptics';
 import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -86,13 +85,7 @@ export function AttachmentPickerSheet(props: AttachmentPickerSheetProps) {
   const maxHeight = height * MAX_HEIGHT_FRACTION;
 
   return (
-    <SheetModal
-      visible
-      onRequestClose={() => {
-        hapticTap();
-        confirmClose();
-      }}
-    >
+    <SheetModal visible onRequestClose={confirmClose}>
       <Backdrop style={styles.backdrop} onPress={confirmClose} />
       <View style={[styles.sheet, hasGallery ? { height: maxHeight } : { maxHeight }]}>
         <SheetHeader

@@ -8,7 +8,6 @@ import { isOver } from '@/tools/is-over';
 import { afterNextFrame } from '@/ui/after-next-frame';
 import { useBackPress, useFocusTrap, useLayerFocus } from '@/ui/back-press';
 import { Cover } from '@/ui/cover';
-import { hapticTap } from '@/ui/haptics';
 import { lazyComponent } from '@/ui/lazy-component';
 import { useAllowLandscapeWhileMounted } from '@/ui/orientation';
 import { type PointerPosition, rightClick } from '@/ui/pointer';
@@ -81,7 +80,6 @@ function ImageViewerContent(props: ImageViewerContentProps) {
   useCopyShortcut(layer, () => uri && void copyImage(uri));
   useBackPress(true, () => {
     if (isKeyboardVisible) return Keyboard.dismiss();
-    hapticTap();
     leave();
   });
 

@@ -13,7 +13,6 @@ import { toast } from '@/store/toast';
 import { useVideoViewerStore } from '@/store/viewer-stores';
 import { useBackPress, useFocusTrap, useLayerFocus } from '@/ui/back-press';
 import { Cover } from '@/ui/cover';
-import { hapticTap } from '@/ui/haptics';
 import { inertRef } from '@/ui/inert-ref';
 import { useAllowLandscapeWhileMounted } from '@/ui/orientation';
 import { useIsKeyboardVisible } from '@/ui/use-is-keyboard-visible';
@@ -76,7 +75,6 @@ function VideoViewerContent({ attachment, actions, isDeleted, onClose }: VideoVi
   useFocusTrap(layer, /* withArrows */ false);
   useBackPress(true, () => {
     if (isKeyboardVisible) return Keyboard.dismiss();
-    hapticTap();
     leave();
   });
 
