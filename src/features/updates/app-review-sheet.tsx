@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Image, Pressable, StyleSheet, Text, TextInput, View } from 'react-native';
+import { useBackPress } from '@/ui/back-press';
 import { ErrorLine } from '@/ui/error-line';
 import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import appIcon from '../../../assets/logo.png';
@@ -55,6 +56,7 @@ function RatingForm() {
   const { sending, errorMessage, submit, dismiss } = useAppReviewStore();
   const [rating, setRating] = useState(0);
   const [comment, setComment] = useState('');
+  useBackPress(sending, dismiss); // otherwise the sheet would stay open
   return (
     <>
       <View style={styles.stars}>
