@@ -4,6 +4,7 @@ import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { consumePendingShare, hasPendingShare } from '@/features/chat-list/sharing/pending-share';
 import { VideoNoteRecorder } from '@/features/media/camera/video-note-recorder';
 import { listenForShares } from '@/shell/share-intake';
+import { LockedContext } from '@/ui/window-layers';
 import { cameraLog } from './platform/camera';
 import { WINDOW_METRICS } from './platform/window-metrics';
 
@@ -16,13 +17,17 @@ const user = userEvent.setup();
 const onRecorded = jest.fn();
 const onCancel = jest.fn();
 
+const renderRecorder = (isLocked: boolean) => (
+  <SafeAreaProvider initialMetrics={WINDOW_METRICS}>
+    <LockedContext value={isLocked}>
+      <VideoNoteRecorder autoStart onRecorded={onRecorded} onInterrupted={jest.fn()} onCancel={onCancel} />
+    </LockedContext>
+  </SafeAreaProvider>
+);
+
 async function startVideoNote() {
   cameraLog.length = 0;
-  await render(
-    <SafeAreaProvider initialMetrics={WINDOW_METRICS}>
-      <VideoNoteRecorder autoStart onRecorded={onRecorded} onInterrupted={jest.fn()} onCancel={onCancel} />
-    </SafeAreaProvider>,
-  );
+  await render(renderRecorder(/* isLocked */ false));
   await waitFor(() => expect(cameraLog).toContain('record for 30 s'));
 }
 
@@ -53,6 +58,15 @@ test('the back button discards the video note', async () => {
   expect(onCancel).toHaveBeenCalledTimes(1);
   await cleanup();
   expect(cameraLog.at(-1)).toBe('cancel');
+});
+
+test('locking the app closes the recorder, but not before a recording has ended', async () => {
+  await startVideoNote();
+  onCancel.mockClear();
+  await screen.rerender(renderRecorder(/* isLocked */ true));
+  expect(onCancel).not.toHaveBeenCalled();
+  await user.press(screen.getByLabelText('Отправить'));
+  await waitFor(() => expect(onCancel).toHaveBeenCalled());
 });
 
 test('a photo taken while the app was killed behind the camera can still be sent', async () => {

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useContext, useRef, useState } from 'react';
 import { ActivityIndicator, Pressable, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
@@ -16,6 +16,7 @@ import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useUnsavedGuard } from '@/ui/unsaved-guard';
+import { LockedContext } from '@/ui/window-layers';
 import { CapturedPhotoReview } from '../editor/photo-review';
 import { CaptureButton, RoundButton, VideoRecordingTime } from './camera-controls';
 import { alertCameraError, CameraWindow } from './camera-window';
@@ -39,6 +40,7 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
   const styles = useStyles();
   const { top, bottom } = useSafeAreaInsets();
 
+  const isLocked = useContext(LockedContext);
   const camera = useRef<CameraHandle>(null);
   const [cameraState, setCameraState] = useState(CLOSED_CAMERA);
   const [mode, setMode] = useState<Mode>('photo');
@@ -72,16 +74,18 @@ export function CameraCaptureScreen(props: CameraCaptureScreenProps) {
 
   return (
     <CameraWindow label="Камера" style={styles.screen} onLeave={props.onClose}>
-      <Camera
-        ref={camera}
-        style={StyleSheet.absoluteFill}
-        lens={lens}
-        mode={mode}
-        isPaused={photo !== null}
-        isTorchOn={mode === 'video' && isFlashOn}
-        onChange={setCameraState}
-        onError={alertCameraError}
-      />
+      {isLocked && !isBusy && !isTaking ? null : (
+        <Camera
+          ref={camera}
+          style={StyleSheet.absoluteFill}
+          lens={lens}
+          mode={mode}
+          isPaused={photo !== null}
+          isTorchOn={mode === 'video' && isFlashOn}
+          onChange={setCameraState}
+          onError={alertCameraError}
+        />
+      )}
       {isReady ? null : <CameraPlaceholder camera={cameraState} />}
       <View style={[styles.top, { paddingTop: top + 8 }]}>
         <RoundButton icon="x" label="Закрыть" onPress={props.onClose} />

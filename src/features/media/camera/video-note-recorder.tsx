@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useContext, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStore } from 'zustand';
@@ -17,6 +17,7 @@ import { useFreezeLayout } from '@/ui/freeze-layout';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useStableCallback } from '@/ui/use-stable-callback';
+import { LockedContext } from '@/ui/window-layers';
 import { ProgressRing } from '../progress-ring';
 import { CaptureButton, CaptureIcon, RoundButton, VideoRecordingTime } from './camera-controls';
 import { alertCameraError, CameraWindow } from './camera-window';
@@ -48,6 +49,7 @@ export function VideoNoteRecorder({
   const window = useWindowDimensions();
   const diameter = Math.min(window.width - 40, window.height * 0.55);
 
+  const isLocked = useContext(LockedContext);
   const camera = useRef<CameraHandle>(null);
   const [cameraState, setCameraState] = useState(CLOSED_CAMERA);
   const [lens, setLens] = useState<Lens>('front');
@@ -65,11 +67,15 @@ export function VideoNoteRecorder({
     if (autoStart && isReady) startAutomatically();
   }, [autoStart, isReady]);
 
-  // Needed even before the camera is ready: otherwise `autoStart` would start a recording during the call.
+  // Needed even before the camera is ready: otherwise `autoStart` would start a recording during the call, or
+  // after unlocking.
   const cancelUnlessRecording = useEffectEvent(() => {
     if (!isRecording) onCancel();
   });
   useEffect(() => onCallStart(() => cancelUnlessRecording()), []);
+  useEffect(() => {
+    if (isLocked && !isRecording) cancelUnlessRecording();
+  }, [isLocked, isRecording]);
 
   return (
     <CameraWindow

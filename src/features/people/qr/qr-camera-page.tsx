@@ -1,9 +1,10 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useContext, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { QrCamera } from '@/platform/qr-camera';
 import type { GlyphName } from '@/ui/glyphs';
 import { IconButton } from '@/ui/icon-button';
 import { ModalWindow } from '@/ui/modal-window';
+import { LockedContext } from '@/ui/window-layers';
 
 interface QrCameraPageProps {
   /** Temporarily turns the camera off. */
@@ -17,11 +18,14 @@ interface QrCameraPageProps {
 
 /** Full-window camera image with a square to aim with. */
 export function QrCameraPage({ isPaused = false, onScan, onClose, children }: QrCameraPageProps) {
+  const isLocked = useContext(LockedContext);
   const [hasAccess, setAccess] = useState(false);
   return (
     <ModalWindow label="Сканировать QR-код" opaque animationType="slide" onRequestClose={onClose}>
       <View style={styles.page}>
-        {isPaused ? null : <QrCamera style={styles.camera} onAccessChange={setAccess} onRead={onScan} />}
+        {isPaused || isLocked ? null : (
+          <QrCamera style={styles.camera} onAccessChange={setAccess} onRead={onScan} />
+        )}
         {hasAccess && !isPaused ? <View style={styles.frame} /> : null}
         {children(hasAccess)}
       </View>
