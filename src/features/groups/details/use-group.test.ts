@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { setOwnUserId } from '@/core/current-account';
 import { notifyInboxApplied } from '@/messaging/inbox-sync';
 import type { ConversationDetail } from '@/model/types/chats';
+import { emitChannelEvent } from '@/session/server-events';
 import { upsertLocalConversation } from '@/storage/conversations';
 import { chat, signInNewUser } from '@/storage/test-fixtures';
 import { openPage } from '../../../../tests/helpers/page';
@@ -92,7 +93,7 @@ test('the name and description are decrypted once their key arrives', async () =
   await vi.waitFor(() => expect(document.body.textContent).toBe('Поход: В субботу'));
 });
 
-test('a visible page reloads when its members or its name change, at most twice for a short burst', async () => {
+test('a visible page reloads when its members or name change or the connection is back, at most twice for a short burst', async () => {
   signInNewUser();
   setOwnUserId('me');
   device.getPreparedConversationOpenDetail.mockReturnValue(null);
@@ -115,6 +116,9 @@ test('a visible page reloads when its members or its name change, at most twice 
   expect(api.getConversation).toHaveBeenCalledTimes(3); // once for versions 3 and 4
   await act(() => receiveVersions(4, 1));
   expect(api.getConversation).toHaveBeenCalledTimes(4);
+  emitChannelEvent('connected', undefined);
+  await act(() => vi.advanceTimersByTimeAsync(10_000));
+  expect(api.getConversation).toHaveBeenCalledTimes(5);
   vi.useRealTimers();
 });
 

@@ -11,6 +11,7 @@ import {
 import { onInboxApplied } from '@/messaging/inbox-sync';
 import type { ConversationDetail, ConversationMember } from '@/model/types/chats';
 import { subscribeJoinRequestsChanged } from '@/session/realtime-events';
+import { onBackOnline } from '@/session/server-events';
 import {
   changeLocalConversation,
   getLocalConversation,
@@ -65,6 +66,7 @@ export function useGroup(chatId: string | undefined) {
       if (!chatId) return;
       const reloadPage = () => void reload();
       reloadCallbacks.add(reloadPage);
+      const stopReloading = onBackOnline(reloadAll);
       const stop = onInboxApplied(async (changedIds) => {
         if (!changedIds.includes(chatId)) return;
         const chat = await getLocalConversation(chatId).catch(ignore);
@@ -73,6 +75,7 @@ export function useGroup(chatId: string | undefined) {
       });
       return () => {
         reloadCallbacks.delete(reloadPage);
+        stopReloading();
         stop();
       };
     }, [chatId, reload]),
