@@ -1,6 +1,5 @@
 import { Text, View } from 'react-native';
 import { useOpenProfile } from '@/features/people/use-open-profile';
-import { formatContactLabel } from '@/model/people';
 import type { MemberRole } from '@/model/types/chats';
 import type { UserSummary } from '@/model/types/people';
 import { useBotInfos } from '@/store/bot-store';
@@ -50,7 +49,8 @@ export function BotsSection(props: BotsSectionProps) {
         <View key={userId} style={styles.bot}>
           <View style={styles.person}>
             <UserListItem
-              user={{ ...user, displayName: formatContactLabel(user) }}
+              user={user}
+              showHandle
               subtitle={role === 'ADMIN' ? adminLabel : null}
               onPress={() => openProfile(userId)}
             />

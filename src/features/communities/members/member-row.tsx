@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { ActivityIndicator, Pressable, Text, View } from 'react-native';
 import { ownUserId } from '@/core/current-account';
-import { formatContactLabel } from '@/model/people';
 import { useContactsStore } from '@/store/contacts-store';
 import { hitArea } from '@/ui/hit-area';
 import { pressFade } from '@/ui/press-fill';
@@ -30,7 +29,9 @@ export function MemberRow({ member, spaceTag, isBusy, onPress, onPressTag }: Mem
     <View style={[styles.row, (isBusy || displayedTag) && styles.marked]}>
       <View style={styles.person}>
         <UserListItem
-          user={{ ...member.user, displayName: formatContactLabel(member.user, alias) }}
+          user={member.user}
+          contactAlias={alias}
+          showHandle
           showPresence
           onPress={isCurrentUser ? undefined : onPress}
         />
