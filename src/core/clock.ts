@@ -49,9 +49,15 @@ function subscribe(listener: () => void): () => void {
   };
 }
 
-/** Returns the start of the current minute. */
-export const useMinute = (): number =>
-  useSyncExternalStore(subscribe, () => Math.floor(serverNow() / MINUTE_MS) * MINUTE_MS);
+/**
+ * Returns the start of the current minute. To display the age of a time, pass it as `since`: minutes are then
+ * counted from there.
+ */
+export function useMinute(since: string | null = null): number {
+  const origin = since ? Date.parse(since) : 0;
+  const getMinute = () => origin + Math.floor((serverNow() - origin) / MINUTE_MS) * MINUTE_MS;
+  return useSyncExternalStore(subscribe, getMinute);
+}
 
 /** Returns the start of the current day in the device's time zone. */
 export const useToday = (): number =>

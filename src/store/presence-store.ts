@@ -95,8 +95,9 @@ export function presenceOf(
 export function usePresenceFor(person: PersonPresence): PresenceStatus & { minute: number } {
   const reported = usePresenceStore((state) => state.statusByUserId[person.id]);
   const gapSince = usePresenceGapStore((state) => state.since);
-  const minute = useMinute();
-  return { ...presenceOf(person, reported, gapSince), minute };
+  const presence = presenceOf(person, reported, gapSince);
+  const minute = useMinute(presence.lastSeenAt);
+  return { ...presence, minute };
 }
 
 export function useOnlineCount(people: readonly PersonPresence[]): number {

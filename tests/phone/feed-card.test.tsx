@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from '@jest/globals';
+import { afterEach, expect, jest, test } from '@jest/globals';
 import { cleanup, fireEvent, render, screen, userEvent } from '@testing-library/react-native/pure';
 import { FeedCard } from '@/features/feed/card/feed-card';
 import type { FeedItem } from '@/model/types/feed';
@@ -68,4 +68,13 @@ test('only valid usernames become links', async () => {
   const item = { ...ITEM, text, attachments: [] };
   await render(<FeedCard item={item} conversation={undefined} onReply={noop} onPickReaction={noop} />);
   expect(screen.getAllByRole('link').map(({ props }) => props.children)).toEqual(['@anna']);
+});
+
+test('the age of an entry is exact when it is displayed', async () => {
+  const clock = jest.spyOn(Date, 'now').mockReturnValue(Date.parse('2026-12-23T12:01:30.000Z'));
+  const item = { ...ITEM, createdAt: '2026-12-23T12:00:30.000Z' };
+  const noop = () => {};
+  await render(<FeedCard item={item} conversation={undefined} onReply={noop} onPickReaction={noop} />);
+  clock.mockRestore();
+  screen.getByText(/^1 минуту назад/);
 });

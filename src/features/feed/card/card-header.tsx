@@ -68,7 +68,7 @@ export function CardHeader({ item, source }: CardHeaderProps) {
 
 function AgeAndLabel({ createdAt, label }: { createdAt: string; label: string }) {
   const styles = useStyles();
-  const minute = useMinute();
+  const minute = useMinute(createdAt);
   return (
     <Text style={styles.ageAndLabel} numberOfLines={1}>
       {`${formatEntryAge(createdAt, minute)} · ${label}`}
