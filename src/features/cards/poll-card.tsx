@@ -33,8 +33,9 @@ export function PollCard(props: PollCardProps) {
   const { text, secondary } = usePollColors(own);
   const { mine, closed, votes, totalVotes } = results;
   const [selectedOptions, setSelectedOptions] = useSelectedOptions(results);
+  const [hasVotedHere, setVotedHere] = useState(false);
   /** Only some of several chosen answers were recorded; the rest can be sent again. */
-  const isPartlyRecorded = poll.multiple && selectedOptions.some((option) => !mine.includes(option));
+  const isPartlyRecorded = hasVotedHere && selectedOptions.some((option) => !mine.includes(option));
   const hasResults = closed || (mine.length > 0 && !isPartlyRecorded);
   const counts = votes.map((voters) => voters.length);
   const percents = pollPercents(counts);
@@ -47,6 +48,10 @@ export function PollCard(props: PollCardProps) {
         ? selectedOptions.filter((other) => other !== option)
         : [...selectedOptions, option],
     );
+  };
+  const sendSelected = () => {
+    setVotedHere(true);
+    onVote(selectedOptions);
   };
   return (
     <View>
@@ -87,7 +92,7 @@ export function PollCard(props: PollCardProps) {
           own={own}
           isHidden={hasResults || disabled}
           hasSelection={selectedOptions.length > 0}
-          onPress={() => onVote(selectedOptions)}
+          onPress={sendSelected}
         />
       ) : null}
       <Footer {...props} />
