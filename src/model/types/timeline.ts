@@ -43,6 +43,8 @@ export interface MessageRow extends ContentFields {
   clientMessageId: string | null;
   sequence: string | null;
   senderId: string | null;
+  /** The channel's name, for a post displayed above its comments. */
+  authorName?: string | null;
   isOwn: boolean;
   createdAt: string;
   editedAt: string | null;

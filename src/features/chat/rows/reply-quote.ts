@@ -22,7 +22,7 @@ export function getAuthorLabel(
   if (row.isOwn) return 'Вы';
   if (row.systemNoticeType) return 'Уведомление';
   const peerId = detail?.participant?.id;
-  return people.names[row.senderId ?? ''] ?? people.names[peerId ?? ''] ?? 'Собеседник';
+  return row.authorName ?? people.names[row.senderId ?? ''] ?? people.names[peerId ?? ''] ?? 'Собеседник';
 }
 
 /** Returns the quote above a reply, or a placeholder of the same height while the original is missing. */

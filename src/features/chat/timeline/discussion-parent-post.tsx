@@ -1,4 +1,5 @@
 import { Text, View } from 'react-native';
+import { chatName } from '@/messaging/chat-texts';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useChatState } from '../chat-view';
 import { ConversationRow } from './conversation-row';
@@ -22,6 +23,7 @@ export function DiscussionParentPost() {
             forwardedFromSenderId: null,
             isOwn: row.isOwn && !isPost,
             senderId: isPost ? null : row.senderId,
+            authorName: isPost ? chatName(chat, null, 'Канал') : null,
             discussionConversationId: null,
             discussionCommentCount: null,
             discussionUnreadCount: null,
