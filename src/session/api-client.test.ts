@@ -94,6 +94,17 @@ test('parallel 401 responses cause one refresh, and each request is repeated onc
   expect(received).toHaveLength(6);
 });
 
+test('a request that is rejected even with a new token does not cause constant refreshes', async () => {
+  let refreshes = 0;
+  setUnauthorizedHandler(async () => {
+    await setAccessToken(createToken(`new ${++refreshes}`, LONG_LIFE_SECONDS));
+    return true;
+  });
+  respond = () => ({ status: 401 });
+  for (let i = 0; i < 3; i++) await expect(apiClient.get('/x', AUTH)).rejects.toMatchObject({ status: 401 });
+  expect([refreshes, received.length]).toEqual([1, 4]);
+});
+
 test.each([
   ['repeated', LONG_LIFE_SECONDS],
   ['sent', 10], // so short that the token is refreshed first

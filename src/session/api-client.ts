@@ -18,6 +18,8 @@ const BODY_TIMEOUT_MS = 60_000;
 const EXPIRY_WINDOW_MS = 30_000;
 /** With a wrong clock, every new token seems to expire. This prevents constant refreshes. */
 const MIN_PROACTIVE_REFRESH_INTERVAL_MS = 20_000;
+/** If even a new token is rejected, further rejections do not refresh it for this long. */
+const REJECTED_TOKEN_PAUSE_MS = 300_000;
 
 export interface RequestOptions extends Omit<RequestInit, 'headers'> {
   /** Sends the access token, and refreshes it if the server rejects it. */
@@ -83,6 +85,8 @@ let unauthorizedHandler: UnauthorizedHandler | null = null;
 let updateRequiredHandler: UpdateRequiredHandler | null = null;
 let refreshInFlight: Promise<boolean> | null = null;
 let lastRefreshAt = 0;
+/** The latest token that was rejected right after a refresh: the server rejects the request, not the token. */
+let rejectedNewToken = { token: null as string | null, at: 0 };
 /** Such a server recognises a repeated request by its id. Others do not, so not every request is repeated. */
 let doesServerDeduplicate = false;
 
@@ -237,9 +241,15 @@ async function sendWithRefresh<T>(path: string, options: RequestOptions): Promis
   const token = options.auth ? await getFreshAccessToken() : null;
   let response = await send(path, options, token);
 
-  if (response.status === 401 && options.auth && unauthorizedHandler) {
+  const isRefreshUseless =
+    token === rejectedNewToken.token && !isOver(rejectedNewToken.at, REJECTED_TOKEN_PAUSE_MS);
+  if (response.status === 401 && options.auth && unauthorizedHandler && !isRefreshUseless) {
     const renewed = await joinRefresh(unauthorizedHandler, token);
-    if (renewed && isSameAccount()) response = await send(path, options, await getAccessToken());
+    if (renewed && isSameAccount()) {
+      const newToken = await getAccessToken();
+      response = await send(path, options, newToken);
+      if (response.status === 401) rejectedNewToken = { token: newToken, at: Date.now() };
+    }
   }
 
   if (!response.ok) {
