@@ -141,6 +141,20 @@ test('a token that could not be refreshed is tried again with the next heartbeat
   await waitForConnections(1);
 });
 
+test('a channel that the server keeps closing reconnects twice, and then with the next heartbeat', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  setUnauthorizedHandler(async () => true);
+  const close = (socket: Socket) => void socket.disconnect();
+  server.on('connection', close);
+  realtime.connectPresenceSocket();
+  await vi.waitFor(() => expect(connections).toHaveLength(3));
+  await waitForFurtherAttempts();
+  expect(connections).toHaveLength(3);
+  vi.advanceTimersByTime(20_000);
+  await vi.waitFor(() => expect(connections).toHaveLength(6));
+  server.off('connection', close);
+});
+
 test('the channel reconnects as soon as the network is back', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }); // the client library's own delay never ends
   const { opts } = server.engine;

@@ -15,6 +15,8 @@ import { emitChannelEvent, emitServerEvent, onServerEventAlways } from './server
 const log = createDevLogger('presence');
 
 const HEARTBEAT_INTERVAL_MS = 20_000;
+/** A channel that breaks more often than this between two heartbeats reconnects with the next one. */
+const MAX_BREAKS = 2;
 const PAUSE_DELAY_MS = 3000;
 const BACKGROUND_CONFIRMATION_MS = 15_000;
 const DEVICE_ID_WAIT_MS = 1000;
@@ -79,10 +81,14 @@ function openSocket() {
   });
   socket = newSocket;
   lastRefreshCause = null;
+  let breaks = 0;
   newSocket.on('connect', handleConnect);
   newSocket.on('disconnect', (reason) => {
     log('disconnected', { reason });
     emitChannelEvent('interrupted', undefined);
+    if (reason === 'io client disconnect') return;
+    // The whole app synchronises after every reconnection.
+    if (++breaks > MAX_BREAKS) return void newSocket.disconnect();
     // The server closes the channel of a session that was ended elsewhere, and the client library does not
     // reconnect on its own then. The refresh shows whether the session still exists.
     if (reason === 'io server disconnect') void refreshAccessTokenNow().then(wakeSocket);
@@ -94,8 +100,9 @@ function openSocket() {
     emitServerEvent(event, payload ?? {});
   });
   heartbeatTimer = setInterval(() => {
+    breaks = 0;
     if (!newSocket.active) {
-      // Rejected while the token could not be refreshed: the client library has given up.
+      // Broken too often, or rejected while the token could not be refreshed.
       lastRefreshCause = null;
       newSocket.connect();
     } else if (!isBackgroundMode) {
