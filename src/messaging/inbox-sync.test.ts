@@ -14,6 +14,7 @@ import {
   runInboxSync,
   setInboxMessagesIngester,
   setInboxTailFetcher,
+  setListsLoader,
   setNewestMessagesPreviewer,
   setUnknownConversationsLoader,
   setUnreadMutationProbe,
@@ -293,6 +294,23 @@ test('messages that do not fit on a full device are not downloaded again until t
   vi.advanceTimersByTime(30_000);
   expect(tails).toEqual(['gap']);
   expect(await listInterruptedChats(20)).toEqual(['gap']);
+});
+
+test('while the server sends no changes, the full lists are requested less and less often', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
+  const loadLists = vi.fn(async () => {});
+  setListsLoader(loadLists);
+  await commitInboxBaseline('1');
+  respond = () => 500;
+  await runInboxSync('push');
+  for (let minute = 0; minute < 60; minute++) await vi.advanceTimersByTimeAsync(60_000);
+  expect(loadLists.mock.calls.length).toBeGreaterThan(5);
+  expect(loadLists.mock.calls.length).toBeLessThan(15);
+  loadLists.mockClear();
+  respond = () => ({ revision: '2' });
+  await runInboxSync('push');
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(loadLists).not.toHaveBeenCalled();
 });
 
 test('no data of one account reaches the next', async () => {

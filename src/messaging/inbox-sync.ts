@@ -56,6 +56,8 @@ const MAX_INTERRUPTED_CHATS = 20;
  * block all chats.
  */
 const STUCK_AFTER_FAILURES = 3;
+/** The full lists can be large, and do not help if the server sends no changes at all. */
+const MAX_LISTS_DELAY_MS = 600_000;
 
 /**
  * "skipped": no one is signed in, or there is no full list yet. "stale": interrupted, another run continues.
@@ -174,8 +176,14 @@ export const isInboxStuck = () => accountInbox().failedPageRequests >= STUCK_AFT
 const syncLater = createRetry(async () => {
   await runInboxSync('push');
   const inbox = await getLocalInboxState().catch(() => null);
-  if ((isInboxStuck() || inbox?.needsFullSync) && isOnline()) await stores.loadLists();
+  if (isInboxStuck()) loadListsLater(accountInbox().failedPageRequests - STUCK_AFTER_FAILURES);
+  else if (inbox?.needsFullSync && isOnline()) await stores.loadLists();
 });
+
+const loadListsLater = createRetry(async () => {
+  if (isInboxStuck() && isOnline()) await stores.loadLists();
+}, MAX_LISTS_DELAY_MS);
+
 type Inbox = ReturnType<typeof accountInbox>;
 
 /**
