@@ -5,6 +5,7 @@ import type { MessageEnvelope } from '@/model/types/messages';
 import { emitChannelEvent } from '@/session/server-events';
 import { settings } from '@/settings';
 import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
+import { getLocalDb } from '@/storage/local-db';
 import { upsertMessages } from '@/storage/messages';
 import { chat, message, signInNewUser } from '@/storage/test-fixtures';
 import type { InboxDeltaEntry } from './inbox-delta';
@@ -294,6 +295,19 @@ test('messages that do not fit on a full device are not downloaded again until t
   vi.advanceTimersByTime(30_000);
   expect(tails).toEqual(['gap']);
   expect(await listInterruptedChats(20)).toEqual(['gap']);
+});
+
+test('a full device does not download the same page again and again', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await commitInboxBaseline('1');
+  const db = await getLocalDb();
+  const size = await db.getFirst<{ page_count: number }>('PRAGMA page_count');
+  await db.getFirst(`PRAGMA max_page_count = ${size!.page_count}`);
+  const conversations = Array.from({ length: 500 }, (_, i) => createEntry(`chat ${i}`, { messages: [] }));
+  respond = () => ({ revision: '2', conversations });
+  await runInboxSync('push');
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(requestedRevisions).toEqual(['1']);
 });
 
 test('while the server sends no changes, the full lists are requested less and less often', async () => {

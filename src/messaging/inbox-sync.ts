@@ -220,6 +220,8 @@ interface SyncProgress {
   chats: Map<string, boolean>;
   /** Chats whose newest messages still have to be fetched. */
   tails: Set<string>;
+  /** The last pass could not store a page. */
+  isDeviceFull?: boolean;
 }
 
 async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
@@ -243,8 +245,10 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
     // Must come first: any call from now on needs a new run.
     inbox.running = null;
   }
-  if (status === 'error' || status === 'stale') syncLater(inbox.failures++);
-  else inbox.failures = 0;
+  if (status !== 'error' && status !== 'stale') inbox.failures = 0;
+  // A full device would download the same page again and again. It tries again after the next change, or when
+  // the user returns to the app.
+  else if (!progress.isDeviceFull) syncLater(inbox.failures++);
   // A call during the last pass was for a change that the pass may have missed.
   if (inbox.shouldRunAgain && status !== 'error') void runInboxSync(reason);
   const { chats, tails, revision } = progress;
@@ -333,6 +337,7 @@ async function runPass(
   } catch (error) {
     log('sync pass failed', { reason, status: error instanceof ApiError ? error.status : 'network' });
     status = 'error';
+    progress.isDeviceFull = isDeviceFullError(error);
   }
   // Changes applied before the pass was interrupted need their messages, too.
   const appliedEntries = [...entries.values()];
