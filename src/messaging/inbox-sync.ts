@@ -573,13 +573,13 @@ export async function fetchInboxBaselineIfNeeded(): Promise<string | null> {
 }
 
 /**
- * Enables deltas from this revision on. Until the newest messages have arrived as well, the next start
- * fetches everything again.
+ * Enables deltas from this revision on. Until the archive and the newest messages have arrived as well, the next
+ * full sync fetches everything again.
  */
-export async function commitFullSyncBaseline(revision: string | null, hasMessages: boolean): Promise<void> {
+export async function commitFullSyncBaseline(revision: string | null, isComplete: boolean): Promise<void> {
   if (revision === null) return;
   try {
-    await commitInboxBaseline(revision, !hasMessages);
+    await commitInboxBaseline(revision, !isComplete);
   } catch (error) {
     log('committing the baseline failed (non-fatal)', { error: String(error) });
   }

@@ -265,6 +265,19 @@ test('a new device whose first request fails does not treat its chat list as com
   expect(app.find(id)).toBeDefined();
 });
 
+test('a new device shows its chats even if the archive cannot be loaded', async () => {
+  const anna = await server.createAccount();
+  const { id } = await createChat(await signIn(server, anna, { device: false }));
+  const app = await startApp();
+  const send = globalThis.fetch;
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) =>
+    url.includes('archived=true') ? Promise.resolve(new Response('{}', { status: 500 })) : send(url, init),
+  );
+  await app.signIn(anna);
+  await app.list().syncFromServer();
+  expect(app.find(id)).toBeDefined();
+});
+
 test('an inbox page that never loads holds back neither the chats nor the pages after it', async () => {
   const anna = await server.createAccount();
   const { id, write } = await createChat(await signIn(server, anna, { device: false }));

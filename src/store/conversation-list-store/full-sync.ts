@@ -77,7 +77,7 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
     baseline !== null && !accountProgress().hasLatestMessages ? fetchLatestEntries() : null;
   const [main, archived, hidden] = await Promise.all([
     getConversationsWithSystem(),
-    getConversations(/* archived */ true),
+    getConversations(/* archived */ true).catch(() => null),
     getSecretConversations().catch(() => null),
   ]);
   const systemStreams = main.systemStreams ?? (await fetchSystemStreams());
@@ -86,21 +86,21 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   const { listed, archive, secret } = applyPendingPrefs(
     {
       listed: withoutWithheldSpaces([...main.conversations, ...systemStreams]),
-      archive: withoutWithheldSpaces(archived),
+      archive: archived && withoutWithheldSpaces(archived),
       secret: hidden && withoutWithheldSpaces(hidden),
     },
     pendingPrefs,
   );
 
-  await writeArchive(archive, getLocalChanges);
+  if (archive) await writeArchive(archive, getLocalChanges);
   await writeChats(listed, { archived: false }, indexById(await listLocalConversations()), getLocalChanges);
   if (secret) await writeSecret(secret, getLocalChanges);
-  const allChats = [...listed, ...archive, ...(secret ?? [])];
-  await deleteUnlisted(allChats, getLocalChanges);
+  const allChats = [...listed, ...(archive ?? []), ...(secret ?? [])];
+  if (archive) await deleteUnlisted(allChats, getLocalChanges);
   const timedEntries = (await Promise.race([latestEntries, null])) ?? []; // only if it has already arrived
   checkAccount();
   await writeLastMessageTimes(timedEntries);
-  await commitFullSyncBaseline(baseline, /* hasMessages */ false); // the newest messages are still missing
+  await commitFullSyncBaseline(baseline, /* isComplete */ false); // the newest messages are still missing
   onListed();
   if (baseline !== null) void runInboxSync('foreground'); // changes since the lists were requested
   if (baseline === null && (await hasLatestMessages())) accountProgress().hasLatestMessages = true;
@@ -113,8 +113,8 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   checkAccount();
   // Not awaited: a large archive takes a while, and the list is complete without it.
   void fetchTails(idsToFetch.filter((id) => !listedIds.has(id)));
-  await commitFullSyncBaseline(baseline, /* hasMessages */ true);
-  return decryptDescriptions([...listed, ...archive], checkAccount);
+  await commitFullSyncBaseline(baseline, /* isComplete */ archive !== null);
+  return decryptDescriptions([...listed, ...(archive ?? [])], checkAccount);
 }
 
 /** Leaves out the chats of spaces that must not be shown, although the server may still list them. */
@@ -123,7 +123,8 @@ const withoutWithheldSpaces = (chats: ConversationDetail[]) =>
 
 interface ServerLists {
   listed: ConversationDetail[];
-  archive: ConversationDetail[];
+  /** Null if the server did not return it. */
+  archive: ConversationDetail[] | null;
   /** Null if the server did not return it. */
   secret: ConversationDetail[] | null;
 }
@@ -138,12 +139,12 @@ function applyPendingPrefs(
     chats.map((chat) => ({ ...chat, ...listFlags, hidden: false, ...pendingPrefs.get(chat.id) }));
   const chats = [
     ...withPrefs(lists.listed, { archived: false, secret: false }),
-    ...withPrefs(lists.archive, { archived: true, secret: false }),
+    ...withPrefs(lists.archive ?? [], { archived: true, secret: false }),
     ...withPrefs(lists.secret ?? [], { secret: true }),
   ].filter((chat) => !chat.hidden);
   return {
     listed: chats.filter((chat) => !chat.archived && !chat.secret),
-    archive: chats.filter((chat) => chat.archived && !chat.secret),
+    archive: lists.archive && chats.filter((chat) => chat.archived && !chat.secret),
     secret: lists.secret && chats.filter((chat) => chat.secret),
   };
 }
