@@ -265,17 +265,42 @@ test('a new device whose first request fails does not treat its chat list as com
   expect(app.find(id)).toBeDefined();
 });
 
-test('a new device shows its chats even if the archive cannot be loaded', async () => {
-  const anna = await server.createAccount();
-  const { id } = await createChat(await signIn(server, anna, { device: false }));
+test('while its lists fail, a new device does not download all last messages again and again', async () => {
   const app = await startApp();
   const send = globalThis.fetch;
+  let downloads = 0;
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
+    if (url.includes('/inbox/delta?since=0')) downloads++;
+    return url.includes('/conversations')
+      ? Promise.resolve(new Response('{}', { status: 500 }))
+      : send(url, init);
+  });
+  await app.signIn(await server.createAccount());
+  for (let attempt = 0; attempt < 3; attempt++) await app.list().syncFromServer();
+  expect(downloads).toBe(1);
+});
+
+test('a new device shows its chats even if the archive cannot be loaded, and later the archive', async () => {
+  const anna = await server.createAccount();
+  const otherDevice = await signIn(server, anna, { device: false });
+  const { id } = await createChat(otherDevice);
+  const archived = await createChat(otherDevice);
+  await otherDevice.call('PATCH', `/conversations/${archived.id}/prefs`, { archived: true });
+  const app = await startApp();
+  const send = globalThis.fetch;
+  let isBroken = true;
   vi.stubGlobal('fetch', (url: string, init?: RequestInit) =>
-    url.includes('archived=true') ? Promise.resolve(new Response('{}', { status: 500 })) : send(url, init),
+    isBroken && url.includes('archived=true')
+      ? Promise.resolve(new Response('{}', { status: 500 }))
+      : send(url, init),
   );
   await app.signIn(anna);
   await app.list().syncFromServer();
   expect(app.find(id)).toBeDefined();
+  isBroken = false;
+  await app.list().syncFromServer();
+  const { getLocalConversation } = await import('@/storage/conversations');
+  await expect.poll(async () => (await getLocalConversation(archived.id))?.lastMessageSenderId).toBeTruthy();
 });
 
 test('an inbox page that never loads holds back neither the chats nor the pages after it', async () => {

@@ -57,6 +57,8 @@ const idsOf = (chats: Chat[]) => chats.map(({ conversationId }) => conversationI
 const accountProgress = perAccount(() => ({
   /** The newest messages of all chats are loaded; from then on, deltas bring them. */
   hasLatestMessages: false,
+  /** They were once requested alongside the lists. */
+  hasRequestedMessages: false,
 }));
 
 /**
@@ -70,11 +72,14 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   const pendingPrefsBefore = await readPendingPrefs(await getLocalDb());
   // When an inbox page never loads, its contents are fetched with the newest messages of all chats.
   const skipsPage = baseline !== null && isInboxStuck();
-  if (skipsPage) accountProgress().hasLatestMessages = false;
+  const progress = accountProgress();
+  if (skipsPage) progress.hasLatestMessages = false;
   const getLocalChanges = await trackLocalChanges({ usesListCounts: skipsPage });
-  // A new device does not know the order of its chats yet.
-  const latestEntries =
-    baseline !== null && !accountProgress().hasLatestMessages ? fetchLatestEntries() : null;
+  // A new device does not know the order of its chats yet. Later attempts wait for the lists, which may keep
+  // failing.
+  const needsMessages = baseline !== null && !progress.hasLatestMessages && !progress.hasRequestedMessages;
+  const latestEntries = needsMessages ? fetchLatestEntries() : null;
+  progress.hasRequestedMessages ||= needsMessages;
   const [main, archived, hidden] = await Promise.all([
     getConversationsWithSystem(),
     getConversations(/* archived */ true).catch(() => null),
@@ -103,9 +108,10 @@ export async function fetchFullList(onListed: () => void): Promise<Readonly<Reco
   await commitFullSyncBaseline(baseline, /* isComplete */ false); // the newest messages are still missing
   onListed();
   if (baseline !== null) void runInboxSync('foreground'); // changes since the lists were requested
-  if (baseline === null && (await hasLatestMessages())) accountProgress().hasLatestMessages = true;
-  // Every full sync requests the messages of empty chats again. For the archive, once is enough.
-  const chats = accountProgress().hasLatestMessages ? listed : allChats;
+  if (baseline === null && (await hasLatestMessages())) progress.hasLatestMessages = true;
+  // Every full sync requests the messages of empty chats again. For the archive, once is enough, unless the last
+  // sync was incomplete.
+  const chats = baseline === null && progress.hasLatestMessages ? listed : allChats;
   const idsToFetch = await storeLatestMessages(chats, latestEntries, timedEntries);
   checkAccount();
   const listedIds = new Set(listed.map(({ id }) => id));
