@@ -140,6 +140,13 @@ test('an inbox of many pages is read to the end', async () => {
   expect(await runInboxSync('foreground')).toMatchObject({ status: 'ok', revision: '25' });
 });
 
+test('a page that the server returns again and again is requested once', async () => {
+  await commitInboxBaseline('1');
+  respond = () => ({ revision: '1', hasMore: true });
+  await runInboxSync('push');
+  expect(requestedRevisions).toEqual(['1']);
+});
+
 test('each page is shown before the next one arrives', async () => {
   await commitInboxBaseline('1');
   const previewer = vi.fn(async () => true);

@@ -399,6 +399,7 @@ async function applyPages(
     const changed = await applyPage(delta, isSameAccount);
     if (changed === null || !isSameAccount()) return 'stale';
     progress.changed += changed;
+    const hasNextPage = delta.hasMore && delta.revision !== progress.revision;
     progress.revision = delta.revision;
     for (const entry of delta.conversations) {
       progress.chats.set(entry.conversationId, entry.removed === true);
@@ -407,7 +408,7 @@ async function applyPages(
     }
     reportPeerReads(delta.conversations);
     const listUpdate = showNewest(delta.conversations); // runs while the next page is being fetched
-    if (delta.hasMore || isOutdated()) continue;
+    if (hasNextPage || isOutdated()) continue;
     await listUpdate;
     return 'ok';
   }
