@@ -51,6 +51,7 @@ test.each([
   ['fails when the server rejects it', new ApiError(403), false],
   ['is retried when the storage is busy', new Error('part PUT failed: 503'), true],
   ['fails when the storage rejects it', new Error('part PUT failed: 403'), false],
+  ['fails when the GIF to send no longer exists', new Error('download failed: 404'), false],
 ])('a transfer %s', (_title, error, isDeferred) => {
   expect(isDeferrableTransferError(error)).toBe(isDeferred);
 });

@@ -72,9 +72,8 @@ const accountEngine = perAccount(
 export function isDeferrableTransferError(error: unknown): boolean {
   if (!useConnectionStore.getState().isOnline || error instanceof TimeoutError) return true;
   if (error instanceof ApiError) return isRetriableRequestFailure(error);
-  if (isConnectionError(error)) return true;
   const [, status] = /failed: (\d{3})/.exec(messageOf(error)) ?? [];
-  return status !== undefined && isTransientStatus(Number(status));
+  return status ? isTransientStatus(Number(status)) : isConnectionError(error);
 }
 
 const messageOf = (error: unknown) => String((error as Error)?.message);
