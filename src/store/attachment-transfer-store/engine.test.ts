@@ -35,6 +35,21 @@ test.each([
   expect(() => onStreamError(run, error)).not.toThrow();
 });
 
+test('a file that the storage keeps rejecting is sent ever less often, even while others succeed', async () => {
+  signInNewUser();
+  for (const id of ['film', 'photo']) await putTransfer({ id, status: 'in_progress' } as AttachmentTransfer);
+  const sendFilm = vi.fn(async () => {
+    throw new Error('upload PUT failed: 500');
+  });
+  vi.useFakeTimers();
+  await startRun('film', sendFilm, 'failed');
+  for (let minute = 0; minute < 60; minute++) {
+    await startRun('photo', async () => {}, 'failed');
+    await vi.advanceTimersByTimeAsync(60_000);
+  }
+  expect(sendFilm.mock.calls.length).toBeLessThan(20);
+});
+
 test('a failed transfer is retried as soon as the channel has reconnected', async () => {
   signInNewUser();
   await putTransfer({ id: 'video', status: 'in_progress' } as AttachmentTransfer);

@@ -15,6 +15,7 @@ const log = createDevLogger('transfers');
 
 const FIRST_RETRY_MS = 3000;
 const LAST_RETRY_MS = 30_000;
+const LAST_REJECTED_RETRY_MS = 5 * 60_000;
 const PROGRESS_INTERVAL_MS = 250;
 /**
  * Retries while streams are unavailable, a little more than a minute in total. After that, chunks may still
@@ -54,6 +55,8 @@ const accountEngine = perAccount(
     running: new Map<string, ActiveRun>(),
     /** Deferred until the network is back or the retry timer fires. */
     deferred: new Map<string, TransferTask>(),
+    /** By upload, how often the storage has rejected the file, and when it last did. */
+    rejections: new Map<string, { count: number; at: number }>(),
     /** Bytes that each stream had transferred by its last attempt. */
     streamOffsets: new Map<string, number>(),
     /** Retries since a transfer last succeeded or made progress. */
@@ -118,6 +121,7 @@ export async function startRun(id: string, task: TransferTask, fallbackMessage: 
   try {
     await Promise.race([lockedRun, stoppedBeforeLock]);
     engine.attempts = 0;
+    engine.rejections.delete(id);
     engine.streamOffsets.delete(id);
   } catch (error) {
     if (!abortController.signal.aborted) handleFailure(id, task, error, fallbackMessage);
@@ -132,7 +136,10 @@ export async function startRun(id: string, task: TransferTask, fallbackMessage: 
 function handleFailure(id: string, task: TransferTask, error: unknown, fallbackMessage: string) {
   if (isDeferrableTransferError(error)) {
     log('transfer postponed', { id, error: String(error) });
-    accountEngine().deferred.set(id, task);
+    const { deferred, rejections } = accountEngine();
+    deferred.set(id, task);
+    if (/PUT failed/.test(messageOf(error)))
+      rejections.set(id, { count: (rejections.get(id)?.count ?? 0) + 1, at: Date.now() });
     scheduleTransferRetry();
     return;
   }
@@ -170,14 +177,24 @@ export function scheduleTransferRetry() {
   engine.attempts += 1;
   engine.timer = setTimeout(() => {
     engine.timer = undefined;
-    resumeDeferredTransfers();
+    resumeDeferredTransfers(isDue);
+    if (engine.deferred.size > 0) scheduleTransferRetry();
   }, delay);
 }
 
-export function resumeDeferredTransfers() {
+/**
+ * Returns whether the timer may resume a transfer. A file that the storage has rejected for over a minute has
+ * to wait ever longer, because each retry may send all of it in vain.
+ */
+function isDue(id: string) {
+  const { count, at } = accountEngine().rejections.get(id) ?? { count: 0, at: 0 };
+  return isOver(at, Math.min(500 * 2 ** count, LAST_REJECTED_RETRY_MS));
+}
+
+export function resumeDeferredTransfers(shouldResume = (_id: string) => true) {
   for (const [id, task] of [...accountEngine().deferred]) {
     if (transferOf(id)?.status !== 'in_progress') accountEngine().deferred.delete(id);
-    else void startRun(id, task, 'transfer failed');
+    else if (shouldResume(id)) void startRun(id, task, 'transfer failed');
   }
 }
 
