@@ -60,3 +60,20 @@ test.each([
   });
   expect(error?.name).toBe(errorName);
 });
+
+test('a download without a response ends after two minutes, as a lost connection', async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal('fetch', (_url: string, { signal }: { signal: AbortSignal }) => {
+    return new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)));
+  });
+  const response = sendRequest({
+    op: 'fetch',
+    name: 'film',
+    offset: 0,
+    url: '/film',
+    headers: {},
+    transfer: 1,
+  });
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect((await response).error?.name).toBe('TypeError');
+});

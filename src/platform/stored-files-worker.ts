@@ -205,11 +205,16 @@ async function importBlob(name: string, blob: Blob): Promise<Result> {
   });
 }
 
+/** Phones have such a limit, too. Without it, a few files that never arrive would hold up all others. */
+const STALL_TIMEOUT_MS = 2 * 60_000;
+
 async function download(
   id: number,
-  { url, headers, name, offset }: FetchRequest & TransferParams,
+  { url, headers, name, offset, transfer }: FetchRequest & TransferParams,
   signal: AbortSignal,
 ): Promise<Result> {
+  const abortStalled = () => transfers.get(transfer)?.abort(new TypeError('Network request stalled'));
+  let stallTimer = setTimeout(abortStalled, STALL_TIMEOUT_MS);
   const response = await fetch(url, { headers, signal });
   if (!response.ok || !response.body) return { status: response.status };
   return withFile(name, async (file) => {
@@ -223,6 +228,8 @@ async function download(
     for (;;) {
       const { done, value } = await reader.read();
       if (done) break;
+      clearTimeout(stallTimer);
+      stallTimer = setTimeout(abortStalled, STALL_TIMEOUT_MS);
       position += writeAt(file, value, position);
       await yieldPeriodically();
       respond({ id, progress: position - start });
