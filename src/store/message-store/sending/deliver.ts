@@ -10,7 +10,7 @@ import { invokeMentionedSpaceBots } from '@/messaging/mentioned-bots';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { revokeSentFileUrl } from '@/platform/file-urls';
-import { fallbackIfRefused, isRetriableRequestFailure } from '@/session/api-client';
+import { ApiError, fallbackIfRefused, isRetriableRequestFailure } from '@/session/api-client';
 import { isDeviceFullError } from '@/storage/db-errors';
 import {
   deletePendingOutgoing,
@@ -21,6 +21,7 @@ import {
 import type { LocalConversationRecord, PendingOutgoingMessage } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { createDevLogger } from '@/tools/dev-logger';
+import { isOver } from '@/tools/is-over';
 import { storeArrivals } from '../arriving/store-arrivals';
 import { toCryptoConversationType, updateKeyState } from '../decode';
 import { bumpParentDiscussionCommentCount } from '../discussions';
@@ -110,8 +111,16 @@ async function storeDeliveredMessage(
  */
 const accountAcceptedUnstored = perAccount(() => new Set<string>());
 
-/** "deferred": it must be retried before any message that was written later. */
-type Outcome = 'accepted' | 'refused' | 'deferred';
+/**
+ * Must be retried: "deferred" before any message that was written later, "overtaken" after them, because the
+ * server may never accept it.
+ */
+type Outcome = 'accepted' | 'refused' | 'deferred' | 'overtaken';
+
+/** If the server has failed to process a message for this long, later ones go ahead. */
+const MAX_BLOCKING_MS = 60_000;
+/** By message, when that began. Only status 500 counts: anything else affects the others, too. */
+const accountServerErrors = perAccount(() => new Map<string, number>());
 
 /** Tries to send one message. */
 export async function deliverMessage(
@@ -157,7 +166,14 @@ export async function deliverMessage(
     if (isAccepted && isDeviceFullError(error)) return 'accepted';
     if (isRetriableRequestFailure(error) || isKeyOutOfDate(error)) {
       await setStatus('pending', null);
-      return 'deferred';
+      const serverErrors = accountServerErrors();
+      if (!(error instanceof ApiError && error.status === 500)) {
+        serverErrors.delete(localPendingId);
+        return 'deferred';
+      }
+      const failingSince = serverErrors.get(localPendingId) ?? Date.now();
+      serverErrors.set(localPendingId, failingSince);
+      return isOver(failingSince, MAX_BLOCKING_MS) ? 'overtaken' : 'deferred';
     }
     await setStatus('failed', getMessageErrorMessage(error, 'send'));
     return 'refused';

@@ -56,8 +56,9 @@ const PREPARATION_MS = 10_000;
 
 /**
  * Sends the pending messages of a chat, oldest first; a temporary failure holds back all that were written
- * later. Other tabs share the outbox, so it is read only after `lockAcquired`. `first` need not be read and
- * is sent immediately: if another tab finds it there meanwhile, the server accepts it only once.
+ * later, but not for good. Other tabs share the outbox, so it is read only after `lockAcquired`. `first` need
+ * not be read and is sent immediately: if another tab finds it there meanwhile, the server accepts it only
+ * once.
  */
 async function sendQueue(
   conversationId: string,
@@ -96,7 +97,8 @@ async function sendQueue(
     const retryCount = reportAttempt ? 0 : failures + 1;
     const outcome = await deliverMessage(outboxItem, device, retryCount);
     reportAttempt?.(outcome === 'accepted');
-    if (outcome === 'deferred') return scheduleRetry(retryCount);
+    if (outcome === 'deferred' || outcome === 'overtaken') scheduleRetry(retryCount);
+    if (outcome === 'deferred') return;
   }
 }
 

@@ -29,6 +29,7 @@ const getRows = () =>
   useMessageStore.getState().byConversation.chat!.rows.map((row) => [row.renderText, row.sendStatus]);
 
 beforeEach(async () => {
+  vi.useRealTimers();
   writes.length = 0;
   signInNewUser();
   vi.stubGlobal('fetch', async () => new Response(null, { status: 503 }));
@@ -107,6 +108,28 @@ test('a message whose chat cannot be looked up while the server is busy is sent 
   isBusy = false;
   await sendPending('chat');
   expect(received.map(({ clientMessageId }) => clientMessageId)).toEqual(['0', '1']);
+});
+
+test.each([
+  ['later messages go ahead of one that the server has failed to process for a minute', 500, ['next']],
+  ['messages stay in order however long the server is busy', 503, []],
+])('%s', async (_title, status, receivedIds) => {
+  for (const id of ['poison', 'next']) {
+    const storing = upsertPendingOutgoing(unsent(id));
+    writes.at(-1)!.finish();
+    await storing;
+  }
+  const received = stubAcceptingServer();
+  const acceptingFetch = fetch;
+  vi.stubGlobal('fetch', async (address: string, request: RequestInit) => {
+    const isPoison = String(request.body).includes('poison');
+    return isPoison ? new Response('{}', { status }) : acceptingFetch(address, request);
+  });
+  await sendPending('chat');
+  expect(received).toEqual([]);
+  vi.setSystemTime(Date.now() + 60_000);
+  await sendPending('chat');
+  expect(received.map(({ clientMessageId }) => clientMessageId)).toEqual(receivedIds);
 });
 
 test('a message is not sent from another account if its author signs out while it is being encrypted', async () => {
