@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { act, createElement } from 'react';
 import { expect, test, vi } from 'vitest';
+import { emitChannelEvent } from '@/session/server-events';
 import { openPage } from '../../tests/helpers/page';
 import { lazyComponent, lazyValue } from './lazy-component';
 
@@ -52,4 +53,20 @@ test('a script that could not be prefetched is reported each time the user needs
     await vi.advanceTimersByTimeAsync(20_000);
   }
   expect(reportScriptFailure).toHaveBeenCalledTimes(2);
+});
+
+test('a missing file is requested ever less often, until the app reconnects or the user needs it', async () => {
+  vi.useFakeTimers();
+  const load = vi.fn(() => Promise.reject(new Error('gone')));
+  const { fetch } = lazyValue(load);
+  void fetch();
+  await vi.advanceTimersByTimeAsync(60 * 60_000);
+  const requestCount = load.mock.calls.length;
+  expect(requestCount).toBeLessThan(65);
+  emitChannelEvent('connected', undefined);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(load).toHaveBeenCalledTimes(requestCount + 2);
+  void fetch({ isUserWaiting: true });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(load).toHaveBeenCalledTimes(requestCount + 3);
 });

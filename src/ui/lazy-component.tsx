@@ -1,7 +1,10 @@
 import { type ComponentType, useEffect, useState } from 'react';
 import { preloadScripts, reportScriptFailure } from '@/platform/outdated-build';
+import { onBackOnline } from '@/session/server-events';
 
-const RETRY_MS = 5000;
+/** The first pause after a failure. Each further one is twice as long. */
+const FIRST_RETRY_MS = 5000;
+const LAST_RETRY_MS = 60_000;
 
 interface FetchOptions {
   /** False if the value is only prefetched, or a placeholder will do until it has loaded. */
@@ -20,19 +23,34 @@ export function lazyValue<Value>(load: () => Promise<Value>): LazyValue<Value> {
   let fetching: Promise<void> | null = null;
   let isUrgent = false;
   let hasFailed = false;
+  let retryNow = () => {};
 
   const loadWithRetry = async () => {
+    const stopListening = onBackOnline(() => retryNow());
+    let pauseMs = FIRST_RETRY_MS;
     while (!value) {
       value = await (isUrgent ? load() : preloadScripts(load)).catch(() => null);
       hasFailed = !value;
-      if (hasFailed) await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+      if (!hasFailed) break;
+      await new Promise<void>((resolve) => {
+        setTimeout(resolve, pauseMs);
+        pauseMs = Math.min(pauseMs * 2, LAST_RETRY_MS);
+        retryNow = () => {
+          pauseMs = FIRST_RETRY_MS;
+          resolve();
+        };
+      });
     }
+    stopListening();
   };
   return {
     getValue: () => value,
     fetch({ isUserWaiting } = { isUserWaiting: false }) {
       isUrgent ||= isUserWaiting;
-      if (isUserWaiting && hasFailed) void reportScriptFailure({ isNewRequest: true });
+      if (isUserWaiting && hasFailed) {
+        void reportScriptFailure({ isNewRequest: true });
+        retryNow();
+      }
       fetching ??= loadWithRetry();
       return fetching;
     },
