@@ -137,6 +137,9 @@ export async function hydrate({ force = false } = {}): Promise<void> {
       direction === 'upload' && status === 'in_progress' && !startedMeanwhile[id];
     resumeUploads(restored.filter(isInterruptedUpload));
   });
-  await state.hydration;
+  await state.hydration.catch((error) => {
+    state.hydration = null; // the next caller tries again
+    throw error;
+  });
   if (!isDecoyMode() && accountState() === state) transferState.setState(state.current);
 }

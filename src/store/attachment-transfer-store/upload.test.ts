@@ -32,6 +32,18 @@ test('a compressed video replaces the original without being copied, because the
   expect(importFile.mock.calls.map(([uri]) => uri)).toEqual(['content://film']);
 });
 
+test('interrupted uploads are found even if the device could not be read at first', async () => {
+  const storage = await import('@/storage/attachment-transfers');
+  const read = vi
+    .spyOn(storage, 'listActiveAttachmentTransfers')
+    .mockRejectedValueOnce(new Error('timed out'));
+  signInNewUser();
+  const { hydrate } = useAttachmentTransferStore.getState();
+  await expect(hydrate()).rejects.toThrow('timed out');
+  await hydrate();
+  expect(read).toHaveBeenCalledTimes(2);
+});
+
 test('the copy of a sent file is moved only once the device has stored that it was sent', async () => {
   signInNewUser();
   await getLocalDb();
