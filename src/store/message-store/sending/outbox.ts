@@ -24,7 +24,7 @@ import { deliverMessage } from './deliver';
 
 const log = createDevLogger('message-store');
 
-const scheduleRetry = createRetry(() => flushPendingOutgoing());
+const scheduleRetry = createRetry(() => flushPendingOutgoing({ includesRefused: false }));
 
 interface Sender {
   /** Something was written or retried after the current pass had read the outbox. */
@@ -193,8 +193,8 @@ export async function retryRejectedMessage(conversationId: string, localPendingI
   await sendPending(conversationId);
 }
 
-/** Sends every unsent message that needs no upload. */
-export async function flushPendingOutgoing(): Promise<void> {
+/** Sends every unsent message that needs no upload, by default also those that the server has refused. */
+export async function flushPendingOutgoing({ includesRefused = true } = {}): Promise<void> {
   const outbox = accountOutbox();
   if (useAuthStore.getState().status !== 'authenticated') return;
   if (outbox.isFlushing) {
@@ -208,7 +208,7 @@ export async function flushPendingOutgoing(): Promise<void> {
       (record) => record.attachmentTransferIds.length === 0,
     );
     for (const record of unsent) {
-      if (record.sendStatus === 'failed') outbox.refusedToRetry.add(record.localPendingId);
+      if (includesRefused && record.sendStatus === 'failed') outbox.refusedToRetry.add(record.localPendingId);
     }
     const chatIds = new Set(unsent.map((record) => record.conversationId));
     await Promise.all([...chatIds].map((conversationId) => sendPending(conversationId)));
@@ -216,6 +216,6 @@ export async function flushPendingOutgoing(): Promise<void> {
     log('reading unsent messages failed', { error });
   } finally {
     outbox.isFlushing = false;
-    if (outbox.shouldFlushAgain) void flushPendingOutgoing();
+    if (outbox.shouldFlushAgain) void flushPendingOutgoing({ includesRefused: false });
   }
 }

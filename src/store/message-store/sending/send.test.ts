@@ -132,6 +132,27 @@ test.each([
   expect(received.map(({ clientMessageId }) => clientMessageId)).toEqual(receivedIds);
 });
 
+test('a message that the server has refused is not sent again with each retry of another one', async () => {
+  useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
+  for (const [id, sendStatus] of [
+    ['refused', 'failed'],
+    ['busy', 'pending'],
+  ] as const) {
+    const storing = upsertPendingOutgoing(unsent(id, { sendStatus }));
+    writes.at(-1)!.finish();
+    await storing;
+  }
+  const sent: string[] = [];
+  vi.stubGlobal('fetch', async (_address: string, { method, body }: RequestInit) => {
+    if (method === 'POST' && body) sent.push(JSON.parse(String(body)).clientMessageId);
+    return new Response('{}', { status: method === 'POST' ? 503 : 404 });
+  });
+  vi.useFakeTimers();
+  await sendPending('chat');
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(sent).toEqual(['busy', 'busy']);
+});
+
 test('a message is not sent from another account if its author signs out while it is being encrypted', async () => {
   useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
   const requests: string[] = [];
