@@ -77,3 +77,14 @@ test('a lost connection does not discard the confirmations of a child who may al
   expect(page.request.error).toMatch('Проблема с сетью');
   expect(page.form.isPhoneVerified).toBe(true);
 });
+
+test('a child is not refused for wrong data while the server is restarting', async () => {
+  await fillIn();
+  vi.stubGlobal('fetch', async (url: string) =>
+    url.endsWith('/register')
+      ? Response.json({ message: 'nickname_taken' }, { status: 409 })
+      : Response.json({}, { status: 502 }),
+  );
+  await perform(() => page.form.register());
+  expect(page.request.error).toMatch('Проблема с сетью');
+});

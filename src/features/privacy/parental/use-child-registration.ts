@@ -7,7 +7,7 @@ import { usePersistedState } from '@/features/auth/use-persisted-state';
 import { isPlausiblePhone, phoneDigits } from '@/model/phone';
 import { ruDateToIso } from '@/model/profile-rules';
 import type { ParentalChild } from '@/model/types/parental';
-import { isConnectionError, NO_CONNECTION } from '@/session/request-errors';
+import { isTransientNetworkError, NO_CONNECTION } from '@/session/request-errors';
 import type { RequestRunner } from '@/ui/use-request';
 import { recoverOwnChild } from './recover-own-child';
 
@@ -60,7 +60,7 @@ export function useChildRegistration(
         const expired = getExpiredVerifications(reason);
         if (expired.includes('phone')) setVerifiedPhone(null);
         if (expired.includes('email')) onEmailExpired();
-        if (isConnectionError(reason)) return NO_CONNECTION;
+        if (isTransientNetworkError(reason)) return NO_CONNECTION;
         return getParentalErrorMessage(reason, 'Не удалось зарегистрировать — проверьте данные');
       },
     );
