@@ -182,7 +182,7 @@ export function requestContactApproval(core: Core, ownerId: string, userId: stri
       isImported,
     );
   }
-  return unapproved[0]?.status;
+  return (unapproved.find(({ status }) => status === 'DECLINED') ?? unapproved[0])?.status;
 }
 
 /** Parental control ends automatically at 18. */

@@ -342,3 +342,17 @@ test('six privacy settings of a child are locked until parental control ends, wh
   const { privacy } = await callApi(child, 'GET /users/me/privacy');
   expect(privacy).toMatchObject({ messages: 'NOBODY', phone: 'EVERYONE', groupInvites: 'EVERYONE' });
 });
+
+test('a contact between two children is not pending once the guardians of either have declined it', async () => {
+  await linkChild();
+  const father = await signIn(server);
+  const son = await signIn(server, await server.createAccount({ birthday: '2013-03-11' }));
+  await callApi(father, 'POST /parental/children/link/request-code', { email: son.email });
+  const code = await server.getMailedCode(son.email);
+  await callApi(father, 'POST /parental/children/link', { email: son.email, code });
+  const addSon = () => tryRequest(child, `POST /contacts/${son.id}`);
+  expect(await addSon()).toBe('done');
+  const { approvals } = await callApi(father, `GET /parental/children/${son.id}/approvals`);
+  await callApi(father, `POST /parental/approvals/${approvals[0].id}/decline`);
+  expect(await addSon()).toBe('PARENTAL_SPACE_RESTRICTED');
+});
