@@ -57,6 +57,11 @@ test.each([
   ],
   ['send', new ApiError(403, { message: 'TOPIC_CLOSED' }), 'Тема закрыта'],
   ['send', new ApiError(403, { message: 'BOT_ACCESS_CLOSED' }), 'Доступ к боту закрыт'],
+  [
+    'send',
+    new ApiError(403, { errorCode: 'FORBIDDEN', message: 'YOU_BLOCKED_USER' }),
+    'Вы заблокировали этого пользователя',
+  ],
   ['send', new ApiError(403, { message: 'other' }), 'Что-то пошло не так, попробуйте ещё раз'],
   ['send', new ApiError(409), 'Что-то пошло не так, попробуйте ещё раз'],
   ['edit', new ApiError(403), 'Редактировать можно только свои сообщения'],

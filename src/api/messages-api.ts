@@ -188,7 +188,8 @@ export function getMessageErrorMessage(error: unknown, action: 'send' | 'edit' |
   if (!(error instanceof ApiError)) return NO_CONNECTION;
   const { status, body } = error;
   const refusalText =
-    status === 403 && (getReadinessText(body?.reason) || getRefusalText(body?.errorCode ?? body?.message));
+    status === 403 &&
+    (getReadinessText(body?.reason) || getRefusalText(body?.errorCode) || getRefusalText(body?.message));
   if (refusalText) return refusalText;
   if (action === 'send') return status === 404 ? 'Чат не найден или вы больше не участник' : UNKNOWN_FAILURE;
   if (status === 404) return 'Сообщение не найдено или уже удалено';

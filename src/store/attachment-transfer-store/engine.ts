@@ -1,3 +1,4 @@
+import { getRefusalText } from '@/api/messages-api';
 import { perAccount } from '@/core/account-store';
 import { makeSpaceInMemory } from '@/messaging/attachments/eviction';
 import { StreamHttpError } from '@/messaging/attachments/transfer-requests';
@@ -146,7 +147,9 @@ function handleFailure(id: string, task: TransferTask, error: unknown, fallbackM
   log('failed', { id, error: String(error) });
   if (isDeviceFullError(error)) toast('На устройстве закончилось место');
   const refusal =
-    error instanceof ApiError && error.status === 403 && (error.body?.errorCode ?? error.body?.message);
+    error instanceof ApiError &&
+    error.status === 403 &&
+    [error.body?.errorCode, error.body?.message].find(getRefusalText);
   updateTransfer(id, {
     status: 'failed',
     errorMessage: refusal || (error as Error)?.message || fallbackMessage,
