@@ -68,6 +68,7 @@ async function sendQueue(
   const { refusedToRetry, untried, pendingThreads, emptyChatIds } = accountOutbox();
   emptyChatIds.delete(conversationId);
   const attemptedIds: string[] = [];
+  let isEmpty = true;
   let knownItem = first;
   for (;;) {
     // Requested before the outbox is read; otherwise the message would wait for both in turn.
@@ -81,7 +82,7 @@ async function sendQueue(
       outboxItem = await readNextOutboxItem(conversationId, { attemptedIds, retriedIds });
     }
     if (!outboxItem) {
-      emptyChatIds.add(conversationId);
+      if (isEmpty) emptyChatIds.add(conversationId);
       return;
     }
     const { localPendingId, retryCount: failures } = outboxItem.message;
@@ -99,6 +100,7 @@ async function sendQueue(
     reportAttempt?.(outcome === 'accepted');
     if (outcome === 'deferred' || outcome === 'overtaken') scheduleRetry(retryCount);
     if (outcome === 'deferred') return;
+    if (outcome === 'overtaken') isEmpty = false;
   }
 }
 

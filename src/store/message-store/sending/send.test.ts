@@ -132,6 +132,28 @@ test.each([
   expect(received.map(({ clientMessageId }) => clientMessageId)).toEqual(receivedIds);
 });
 
+test('after an outage with status 500, messages still arrive in order', async () => {
+  useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
+  for (const id of ['first', 'second']) {
+    const storing = upsertPendingOutgoing(unsent(id));
+    writes.at(-1)!.finish();
+    await storing;
+  }
+  vi.stubGlobal('fetch', async () => new Response('{}', { status: 500 }));
+  for (let minute = 0; minute < 3; minute++) {
+    await sendPending('chat');
+    vi.setSystemTime(Date.now() + 60_000);
+  }
+  const received = stubAcceptingServer();
+  const { sendMessage } = useMessageStore.getState();
+  const sending = sendMessage(context, 'раз', null, null, [], { clientMessageId: 'third' });
+  await vi.waitFor(() => expect(writes).toHaveLength(3));
+  writes.at(-1)!.finish();
+  await sending;
+  await sendPending('chat');
+  expect(received.map(({ clientMessageId }) => clientMessageId)).toEqual(['first', 'second', 'third']);
+});
+
 test('a message that the server has refused is not sent again with each retry of another one', async () => {
   useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
   for (const [id, sendStatus] of [
