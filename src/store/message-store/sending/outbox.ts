@@ -49,6 +49,8 @@ const accountOutbox = perAccount(() => ({
   preparedAt: new Map<string, number>(),
   isFlushing: false,
   shouldFlushAgain: false,
+  /** The next flush also sends the messages that the server has refused. */
+  shouldRetryRefused: false,
 }));
 
 /** Sending is prepared again after this time, before the chat's keys count as outdated. */
@@ -199,6 +201,7 @@ export async function retryRejectedMessage(conversationId: string, localPendingI
 export async function flushPendingOutgoing({ includesRefused = true } = {}): Promise<void> {
   const outbox = accountOutbox();
   if (useAuthStore.getState().status !== 'authenticated') return;
+  outbox.shouldRetryRefused ||= includesRefused;
   if (outbox.isFlushing) {
     outbox.shouldFlushAgain = true;
     return;
@@ -210,8 +213,10 @@ export async function flushPendingOutgoing({ includesRefused = true } = {}): Pro
       (record) => record.attachmentTransferIds.length === 0,
     );
     for (const record of unsent) {
-      if (includesRefused && record.sendStatus === 'failed') outbox.refusedToRetry.add(record.localPendingId);
+      if (outbox.shouldRetryRefused && record.sendStatus === 'failed')
+        outbox.refusedToRetry.add(record.localPendingId);
     }
+    outbox.shouldRetryRefused = false;
     const chatIds = new Set(unsent.map((record) => record.conversationId));
     await Promise.all([...chatIds].map((conversationId) => sendPending(conversationId)));
   } catch (error) {

@@ -154,7 +154,7 @@ test('after an outage with status 500, messages still arrive in order', async ()
   expect(received.map(({ clientMessageId }) => clientMessageId)).toEqual(['first', 'second', 'third']);
 });
 
-test('a message that the server has refused is not sent again with each retry of another one', async () => {
+test('a refused message is sent again when the app reconnects, even during a retry, but not with each retry', async () => {
   useAuthStore.setState({ status: 'authenticated', user: { id: 'me' } as never });
   for (const [id, sendStatus] of [
     ['refused', 'failed'],
@@ -165,14 +165,20 @@ test('a message that the server has refused is not sent again with each retry of
     await storing;
   }
   const sent: string[] = [];
+  const lostRequest = Promise.withResolvers<void>();
   vi.stubGlobal('fetch', async (_address: string, { method, body }: RequestInit) => {
     if (method === 'POST' && body) sent.push(JSON.parse(String(body)).clientMessageId);
+    if (sent.length === 3) await lostRequest.promise;
     return new Response('{}', { status: method === 'POST' ? 503 : 404 });
   });
   vi.useFakeTimers();
   await sendPending('chat');
-  await vi.advanceTimersByTimeAsync(7000);
-  expect(sent).toEqual(['busy', 'busy']);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(sent).toEqual(['busy', 'busy', 'busy']);
+  void useMessageStore.getState().flushPendingOutgoing();
+  lostRequest.resolve();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(sent).toContain('refused');
 });
 
 test('a message is not sent from another account if its author signs out while it is being encrypted', async () => {
