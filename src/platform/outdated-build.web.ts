@@ -7,7 +7,7 @@ import { createListeners } from '@/tools/listeners';
 const { on, emit } = createListeners<[build: string, isNewRequest: boolean]>();
 
 /**
- * `build` identifies the version of the page. Fires every few seconds while the user waits for a script;
+ * `build` identifies the version of the page. Fires again and again while the user waits for a script;
  * `isNewRequest` is true only when they have just started to wait.
  */
 export const onOutdatedBuild = on;

@@ -69,4 +69,6 @@ test('a missing file is requested ever less often, until the app reconnects or t
   void fetch({ isUserWaiting: true });
   await vi.advanceTimersByTimeAsync(0);
   expect(load).toHaveBeenCalledTimes(requestCount + 3);
+  await vi.advanceTimersByTimeAsync(60_000); // while the user is waiting
+  expect(load).toHaveBeenCalledTimes(requestCount + 8);
 });

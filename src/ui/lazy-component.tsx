@@ -2,9 +2,11 @@ import { type ComponentType, useEffect, useState } from 'react';
 import { preloadScripts, reportScriptFailure } from '@/platform/outdated-build';
 import { onBackOnline } from '@/session/server-events';
 
-/** The first pause after a failure. Each further one is twice as long. */
+/** The first pause after a failure. Each further one is twice as long, up to a limit. */
 const FIRST_RETRY_MS = 5000;
 const LAST_RETRY_MS = 60_000;
+/** The limit for what the user has needed. */
+const LAST_URGENT_RETRY_MS = 15_000;
 
 interface FetchOptions {
   /** False if the value is only prefetched, or a placeholder will do until it has loaded. */
@@ -34,7 +36,7 @@ export function lazyValue<Value>(load: () => Promise<Value>): LazyValue<Value> {
       if (!hasFailed) break;
       await new Promise<void>((resolve) => {
         setTimeout(resolve, pauseMs);
-        pauseMs = Math.min(pauseMs * 2, LAST_RETRY_MS);
+        pauseMs = Math.min(pauseMs * 2, isUrgent ? LAST_URGENT_RETRY_MS : LAST_RETRY_MS);
         retryNow = () => {
           pauseMs = FIRST_RETRY_MS;
           resolve();
