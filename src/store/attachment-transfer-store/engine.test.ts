@@ -13,7 +13,7 @@ import {
   stopRun,
   type TransferRun,
 } from './engine';
-import { putTransfer } from './state';
+import { putTransfer, updateTransfer } from './state';
 
 vi.mock('@/platform/cross-tab-lock', () => ({
   withCrossTabLock: (name: string, task: () => unknown) =>
@@ -39,7 +39,9 @@ test('a file that the storage keeps rejecting is sent ever less often, even whil
   signInNewUser();
   for (const id of ['film', 'photo']) await putTransfer({ id, status: 'in_progress' } as AttachmentTransfer);
   const sendFilm = vi.fn(async () => {
-    throw new Error('upload PUT failed: 500');
+    await updateTransfer('film', { completedBytes: 0 }); // as a stream
+    await updateTransfer('film', { completedBytes: 3 }); // in parts
+    throw new Error('part PUT failed: 500');
   });
   vi.useFakeTimers();
   await startRun('film', sendFilm, 'failed');
@@ -48,6 +50,21 @@ test('a file that the storage keeps rejecting is sent ever less often, even whil
     await vi.advanceTimersByTimeAsync(60_000);
   }
   expect(sendFilm.mock.calls.length).toBeLessThan(20);
+});
+
+test('a file is not held back if the storage rejects it now and then while it makes progress', async () => {
+  signInNewUser();
+  await putTransfer({ id: 'film', status: 'in_progress' } as AttachmentTransfer);
+  let sentParts = 0;
+  const sendPart = async () => {
+    await updateTransfer('film', { completedBytes: sentParts });
+    sentParts += 1;
+    if (sentParts < 20) throw new Error('part PUT failed: 503');
+  };
+  vi.useFakeTimers();
+  await startRun('film', sendPart, 'failed');
+  await vi.advanceTimersByTimeAsync(10 * 60_000);
+  expect(sentParts).toBe(20);
 });
 
 test('a failed transfer is retried as soon as the channel has reconnected', async () => {

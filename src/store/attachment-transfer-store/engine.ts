@@ -56,8 +56,8 @@ const accountEngine = perAccount(
     running: new Map<string, ActiveRun>(),
     /** Deferred until the network is back or the retry timer fires. */
     deferred: new Map<string, TransferTask>(),
-    /** By upload, how often the storage has rejected the file, and when it last did. */
-    rejections: new Map<string, { count: number; at: number }>(),
+    /** By upload, how often the storage has rejected the file since it last made progress. */
+    rejections: new Map<string, { count: number; at: number; completedBytes: number }>(),
     /** Bytes that each stream had transferred by its last attempt. */
     streamOffsets: new Map<string, number>(),
     /** Retries since a transfer last succeeded or made progress. */
@@ -137,10 +137,8 @@ export async function startRun(id: string, task: TransferTask, fallbackMessage: 
 function handleFailure(id: string, task: TransferTask, error: unknown, fallbackMessage: string) {
   if (isDeferrableTransferError(error)) {
     log('transfer postponed', { id, error: String(error) });
-    const { deferred, rejections } = accountEngine();
-    deferred.set(id, task);
-    if (/PUT failed/.test(messageOf(error)))
-      rejections.set(id, { count: (rejections.get(id)?.count ?? 0) + 1, at: Date.now() });
+    accountEngine().deferred.set(id, task);
+    if (/PUT failed/.test(messageOf(error))) recordRejection(id);
     scheduleTransferRetry();
     return;
   }
@@ -153,6 +151,18 @@ function handleFailure(id: string, task: TransferTask, error: unknown, fallbackM
   updateTransfer(id, {
     status: 'failed',
     errorMessage: refusal || (error as Error)?.message || fallbackMessage,
+  });
+}
+
+function recordRejection(id: string) {
+  const { rejections } = accountEngine();
+  const previous = rejections.get(id) ?? { count: 0, completedBytes: 0 };
+  const completedBytes = transferOf(id)?.completedBytes ?? 0;
+  const hasProgressed = completedBytes > previous.completedBytes;
+  rejections.set(id, {
+    count: hasProgressed ? 1 : previous.count + 1,
+    at: Date.now(),
+    completedBytes: Math.max(completedBytes, previous.completedBytes), // a stream has less of the file than its parts
   });
 }
 
