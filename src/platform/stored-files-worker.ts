@@ -3,6 +3,7 @@
  * the whole file, and a file can be opened only once at a time, so the whole page shares the open files of
  * this worker.
  */
+import { abortIfStalled } from './abort-stalled';
 import { isStorageFull, memoryFiles, openMemoryFile, type SyncFile } from './memory-files';
 import { createPeriodicYield } from './periodic-yield';
 import type { WorkerResponse } from './worker-calls';
@@ -205,38 +206,33 @@ async function importBlob(name: string, blob: Blob): Promise<Result> {
   });
 }
 
-/** Phones have such a limit, too. Without it, a few files that never arrive would hold up all others. */
-const STALL_TIMEOUT_MS = 2 * 60_000;
-
-async function download(
+const download = (
   id: number,
-  { url, headers, name, offset, transfer }: FetchRequest & TransferParams,
-  signal: AbortSignal,
-): Promise<Result> {
-  const abortStalled = () => transfers.get(transfer)?.abort(new TypeError('Network request stalled'));
-  let stallTimer = setTimeout(abortStalled, STALL_TIMEOUT_MS);
-  const response = await fetch(url, { headers, signal });
-  if (!response.ok || !response.body) return { status: response.status };
-  return withFile(name, async (file) => {
-    // A server may send the whole file although a range was requested.
-    const start = response.status === 206 ? offset : 0;
-    let position = start;
-    file.truncate(start);
-    const reader = response.body!.getReader();
-    // Otherwise a fast network would block all other file access.
-    const yieldPeriodically = createPeriodicYield();
-    for (;;) {
-      const { done, value } = await reader.read();
-      if (done) break;
-      clearTimeout(stallTimer);
-      stallTimer = setTimeout(abortStalled, STALL_TIMEOUT_MS);
-      position += writeAt(file, value, position);
-      await yieldPeriodically();
-      respond({ id, progress: position - start });
-    }
-    return { status: response.status, size: file.getSize() };
+  { url, headers, name, offset }: FetchRequest & TransferParams,
+  outerSignal: AbortSignal,
+): Promise<Result> =>
+  abortIfStalled(outerSignal, async (signal, noteData) => {
+    const response = await fetch(url, { headers, signal });
+    if (!response.ok || !response.body) return { status: response.status };
+    return withFile(name, async (file) => {
+      // A server may send the whole file although a range was requested.
+      const start = response.status === 206 ? offset : 0;
+      let position = start;
+      file.truncate(start);
+      const reader = response.body!.getReader();
+      // Otherwise a fast network would block all other file access.
+      const yieldPeriodically = createPeriodicYield();
+      for (;;) {
+        noteData();
+        const { done, value } = await reader.read();
+        if (done) break;
+        position += writeAt(file, value, position);
+        await yieldPeriodically();
+        respond({ id, progress: position - start });
+      }
+      return { status: response.status, size: file.getSize() };
+    });
   });
-}
 
 /** Reused for every piece: otherwise many of them would pile up before they are garbage-collected. */
 let sliceBuffer = new Uint8Array(0);

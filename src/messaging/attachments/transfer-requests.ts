@@ -1,3 +1,5 @@
+import { joinBytes } from '@/crypto/encoding';
+import { abortIfStalled } from '@/platform/abort-stalled';
 import {
   downloadStoredFile,
   findStoredFile,
@@ -106,6 +108,19 @@ export async function uploadPart(
   if (!isSuccess(status)) throw new Error(`part PUT failed: ${status}`);
 }
 
+async function readAll(body: ReadableStream<Uint8Array>, onData: () => void): Promise<Uint8Array> {
+  const reader = body.getReader();
+  const pieces: Uint8Array[] = [];
+  for (;;) {
+    onData();
+    const { done, value } = await reader.read().catch((error) => {
+      throw new Error(`network failure: ${error}`); // phones word it in many ways
+    });
+    if (done) return joinBytes(...pieces);
+    pieces.push(value);
+  }
+}
+
 /** Downloads the encrypted bytes from `start` up to `end` as a separate chunk. */
 export async function downloadChunk(
   url: string,
@@ -114,12 +129,15 @@ export async function downloadChunk(
   [start, end]: [number, number],
   signal?: AbortSignal,
 ): Promise<void> {
-  const response = await fetch(url, { headers: { Range: `bytes=${start}-${end - 1}` }, signal });
-  if (isBusy(response.status)) throw new Error(`range GET failed: ${response.status}`);
-  if (response.status !== 206) {
-    throw new Error(`range GET failed: expected 206 Partial Content, got ${response.status}`);
-  }
-  const bytes = new Uint8Array(await response.arrayBuffer());
+  const bytes = await abortIfStalled(signal, async (fetchSignal, noteData) => {
+    const headers = { Range: `bytes=${start}-${end - 1}` };
+    const { status, body } = await fetch(url, { headers, signal: fetchSignal });
+    if (isBusy(status)) throw new Error(`range GET failed: ${status}`);
+    if (status !== 206 || !body) {
+      throw new Error(`range GET failed: expected 206 Partial Content, got ${status}`);
+    }
+    return readAll(body, noteData);
+  });
   if (bytes.length !== end - start) {
     throw new Error(`range GET returned ${bytes.length} bytes, expected ${end - start}`);
   }
