@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setActiveAccountScope } from '@/core/account-scope';
 import { setOwnUserId } from '@/core/current-account';
 import type { MessageEnvelope } from '@/model/types/messages';
+import { setOnlineForTest } from '@/platform/network.node';
 import { emitChannelEvent } from '@/session/server-events';
 import { settings } from '@/settings';
 import { getLocalConversation, upsertLocalConversation } from '@/storage/conversations';
@@ -332,6 +333,21 @@ test('while the server sends no changes, the full lists are requested less and l
   await runInboxSync('push');
   await vi.advanceTimersByTimeAsync(600_000);
   expect(loadLists).not.toHaveBeenCalled();
+});
+
+test('after a long time offline, the full lists soon replace a page that never arrives', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
+  const loadLists = vi.fn(async () => {});
+  setListsLoader(loadLists);
+  await commitInboxBaseline('1');
+  setOnlineForTest(false);
+  respond = () => 500;
+  await runInboxSync('push');
+  for (let minute = 0; minute < 60; minute++) await vi.advanceTimersByTimeAsync(60_000);
+  expect(loadLists).not.toHaveBeenCalled();
+  setOnlineForTest(true);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(loadLists).toHaveBeenCalled();
 });
 
 test('no data of one account reaches the next', async () => {

@@ -19,6 +19,7 @@ import { isDeviceFullError } from '@/storage/db-errors';
 import { listCommentChats } from '@/storage/messages';
 import { createDevLogger } from '@/tools/dev-logger';
 import { forEachConcurrent } from '@/tools/for-each-concurrent';
+import { isOver } from '@/tools/is-over';
 import { createListeners } from '@/tools/listeners';
 import { type InboxDelta, type InboxDeltaEntry, parseInboxDelta } from './inbox-delta';
 import {
@@ -56,8 +57,8 @@ const MAX_INTERRUPTED_CHATS = 20;
  * block all chats.
  */
 const STUCK_AFTER_FAILURES = 3;
-/** The full lists can be large, and do not help if the server sends no changes at all. */
-const MAX_LISTS_DELAY_MS = 600_000;
+/** Between requests for much data that keep failing or do not help. */
+const MAX_PAUSE_MS = 600_000;
 
 /**
  * "skipped": no one is signed in, or there is no full list yet. "stale": interrupted, another run continues.
@@ -154,6 +155,9 @@ const accountInbox = perAccount(() => ({
   failures: 0,
   /** Consecutive page requests that failed. */
   failedPageRequests: 0,
+  /** How often the full lists were fetched because of that, and when they last were. */
+  listLoads: 0,
+  listsLoadedAt: 0,
   receivedPages: 0,
 }));
 
@@ -176,13 +180,17 @@ export const isInboxStuck = () => accountInbox().failedPageRequests >= STUCK_AFT
 const syncLater = createRetry(async () => {
   await runInboxSync('push');
   const inbox = await getLocalInboxState().catch(() => null);
-  if (isInboxStuck()) loadListsLater(accountInbox().failedPageRequests - STUCK_AFTER_FAILURES);
-  else if (inbox?.needsFullSync && isOnline()) await stores.loadLists();
+  if (isOnline() && (isInboxStuck() ? areListsDue() : inbox?.needsFullSync)) await stores.loadLists();
 });
 
-const loadListsLater = createRetry(async () => {
-  if (isInboxStuck() && isOnline()) await stores.loadLists();
-}, MAX_LISTS_DELAY_MS);
+/** The full lists can be large, and do not help if the server sends no changes at all. */
+function areListsDue(): boolean {
+  const inbox = accountInbox();
+  if (!isOver(inbox.listsLoadedAt, Math.min(3000 * 2 ** inbox.listLoads, MAX_PAUSE_MS))) return false;
+  inbox.listLoads += 1;
+  inbox.listsLoadedAt = Date.now();
+  return true;
+}
 
 type Inbox = ReturnType<typeof accountInbox>;
 
@@ -393,6 +401,7 @@ async function applyPages(
     inbox.failedPageRequests += 1;
     const delta = await fetchDelta(progress.revision, 'last,unread');
     inbox.failedPageRequests = 0;
+    inbox.listLoads = 0;
     if (!isSameAccount()) return 'stale';
     if (isOutdated()) continue;
     inbox.receivedPages += 1;
