@@ -316,6 +316,11 @@ test('a full device does not download the same page again and again', async () =
   await runInboxSync('push');
   await vi.advanceTimersByTimeAsync(30_000);
   expect(requestedRevisions).toEqual(['1']);
+  const run = runInboxSync('push');
+  void runInboxSync('push'); // for a change that the page may lack
+  await run;
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(requestedRevisions).toEqual(['1', '1', '1']);
 });
 
 test('while the server sends no changes, the full lists are requested less and less often', async () => {

@@ -256,7 +256,7 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
   if (status !== 'error' && status !== 'stale') inbox.failures = 0;
   // A full device would download the same page again and again. It tries again after the next change, or when
   // the user returns to the app.
-  else if (!progress.isDeviceFull) syncLater(inbox.failures++);
+  else if (!progress.isDeviceFull || inbox.shouldRunAgain) syncLater(inbox.failures++);
   // A call during the last pass was for a change that the pass may have missed.
   if (inbox.shouldRunAgain && status !== 'error') void runInboxSync(reason);
   const { chats, tails, revision } = progress;
