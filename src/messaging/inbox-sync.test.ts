@@ -12,6 +12,7 @@ import { chat, message, signInNewUser } from '@/storage/test-fixtures';
 import type { InboxDeltaEntry } from './inbox-delta';
 import { commitInboxBaseline, getLocalInboxState, listInterruptedChats } from './inbox-state';
 import {
+  fetchTails,
   onInboxApplied,
   runInboxSync,
   setInboxMessagesIngester,
@@ -293,7 +294,20 @@ test.each([
   expect(tails).toEqual(['gap', 'gap']);
 });
 
-test('messages that do not fit on a full device are not downloaded again until the next start', async () => {
+test('of many chats whose messages could not be fetched, only a few are requested until that succeeds', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const chatIds = Array.from({ length: 300 }, (_, index) => `chat ${index}`);
+  storeTail = () => Promise.reject(new TypeError('Failed to fetch'));
+  await fetchTails(chatIds);
+  for (let minute = 0; minute < 10; minute++) await vi.advanceTimersByTimeAsync(60_000);
+  expect(tails.length).toBeLessThan(400);
+  tails = [];
+  storeTail = async () => {};
+  await vi.advanceTimersByTimeAsync(30_000);
+  await expect.poll(() => new Set(tails).size).toBe(300);
+});
+
+test('messages that do not fit on a full device are not downloaded again until it reconnects', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   await upsertLocalConversation(chat({ conversationId: 'gap' }));
   await commitInboxBaseline('1');
@@ -303,6 +317,8 @@ test('messages that do not fit on a full device are not downloaded again until t
   vi.advanceTimersByTime(30_000);
   expect(tails).toEqual(['gap']);
   expect(await listInterruptedChats(20)).toEqual(['gap']);
+  emitChannelEvent('connected', undefined);
+  expect(tails).toEqual(['gap', 'gap']);
 });
 
 test('a full device does not download the same page again and again', async () => {

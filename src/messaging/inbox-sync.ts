@@ -57,8 +57,8 @@ const MAX_INTERRUPTED_CHATS = 20;
  * block all chats.
  */
 const STUCK_AFTER_FAILURES = 3;
-/** Between requests for much data that keep failing or do not help. */
-const MAX_PAUSE_MS = 600_000;
+/** The full lists can be large, and do not help if the server sends no changes at all. */
+const MAX_LISTS_PAUSE_MS = 600_000;
 
 /**
  * "skipped": no one is signed in, or there is no full list yet. "stale": interrupted, another run continues.
@@ -149,7 +149,9 @@ const accountInbox = perAccount(() => ({
   hasCheckedForGaps: false,
   /** Chats whose newest messages could not be fetched. */
   failedTails: new Set<string>(),
-  /** Consecutive times that some of them could not be fetched. */
+  /** Chats whose newest messages did not fit on the device. */
+  unstoredTails: new Set<string>(),
+  /** Consecutive times that some could not be fetched. */
   failedTailFetches: 0,
   /** Consecutive runs that did not finish. */
   failures: 0,
@@ -183,10 +185,9 @@ const syncLater = createRetry(async () => {
   if (isOnline() && (isInboxStuck() ? areListsDue() : inbox?.needsFullSync)) await stores.loadLists();
 });
 
-/** The full lists can be large, and do not help if the server sends no changes at all. */
 function areListsDue(): boolean {
   const inbox = accountInbox();
-  if (!isOver(inbox.listsLoadedAt, Math.min(3000 * 2 ** inbox.listLoads, MAX_PAUSE_MS))) return false;
+  if (!isOver(inbox.listsLoadedAt, Math.min(3000 * 2 ** inbox.listLoads, MAX_LISTS_PAUSE_MS))) return false;
   inbox.listLoads += 1;
   inbox.listsLoadedAt = Date.now();
   return true;
@@ -276,7 +277,15 @@ async function run(inbox: Inbox, reason: Reason): Promise<InboxSyncResult> {
  * connection is back.
  */
 export async function fetchTails(chatIds: string[], isSameAccount = createAccountCheck()): Promise<void> {
+  if (chatIds.length === 0) return;
   const inbox = accountInbox();
+  await tryTails(inbox, chatIds, isSameAccount);
+  if (inbox === accountInbox()) scheduleTailRetry(inbox);
+}
+
+/** Returns whether none has failed. */
+async function tryTails(inbox: Inbox, chatIds: string[], isSameAccount: () => boolean): Promise<boolean> {
+  let hasFailed = false;
   await forEachConcurrent(chatIds, MAX_PARALLEL_CHATS, async (id) => {
     try {
       if (!isSameAccount()) throw new AccountChangedError();
@@ -284,26 +293,40 @@ export async function fetchTails(chatIds: string[], isSameAccount = createAccoun
       if (isSameAccount()) await markIngested(id);
     } catch (error) {
       log('fetching the newest messages failed, will retry', { error: String(error) });
-      // A full device would download them again and again. It tries again at the next start.
-      if (!isDeviceFullError(error)) inbox.failedTails.add(id);
+      hasFailed = true;
+      // A full device would download them again and again. It waits until it reconnects.
+      const failed = isDeviceFullError(error) ? inbox.unstoredTails : inbox.failedTails;
+      failed.add(id);
     }
   });
-  if (chatIds.length === 0 || inbox !== accountInbox()) return;
+  return !hasFailed;
+}
+
+/** A few at a time, longest waiting first: if one fails, the server probably fails for the others, too. */
+async function retryTails() {
+  const inbox = accountInbox();
+  const isSameAccount = createAccountCheck();
+  let canContinue = !isDecoyMode();
+  while (canContinue && inbox.failedTails.size > 0) {
+    const chatIds = [...inbox.failedTails].slice(0, MAX_PARALLEL_CHATS);
+    for (const id of chatIds) inbox.failedTails.delete(id);
+    canContinue = await tryTails(inbox, chatIds, isSameAccount);
+  }
+  if (inbox === accountInbox()) scheduleTailRetry(inbox);
+}
+
+function scheduleTailRetry(inbox: Inbox) {
   if (inbox.failedTails.size > 0) retryTailsLater(inbox.failedTailFetches++);
   else inbox.failedTailFetches = 0;
 }
 
-async function retryTails() {
-  const inbox = accountInbox();
-  if (inbox.failedTails.size === 0) return;
-  if (isDecoyMode()) return retryTailsLater(inbox.failedTailFetches);
-  const chatIds = [...inbox.failedTails];
-  inbox.failedTails.clear();
-  await fetchTails(chatIds);
-}
-
 const retryTailsLater = createRetry(retryTails);
-onBackOnline(retryTails);
+onBackOnline(() => {
+  const { failedTails, unstoredTails } = accountInbox();
+  for (const id of unstoredTails) failedTails.add(id);
+  unstoredTails.clear();
+  return retryTails();
+});
 
 /** Adds the comments in these chats, which the inbox does not list. */
 async function addCommentChats(chatIds: string[]): Promise<string[]> {
