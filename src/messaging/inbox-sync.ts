@@ -91,7 +91,7 @@ const stores = {
   applyPeerReads: (_reads: PeerRead[]): void => {},
   loadChats: async (_conversationIds: string[]): Promise<string[]> => [],
   countUnreadMutations: (): number => 0,
-  loadLists: async (): Promise<void> => {},
+  loadLists: async (_options: { full: boolean }): Promise<void> => {},
 };
 
 export const setInboxMessagesIngester = (ingest: NonNullable<typeof stores.ingest>) => {
@@ -182,7 +182,10 @@ export const isInboxStuck = () => accountInbox().failedPageRequests >= STUCK_AFT
 const syncLater = createRetry(async () => {
   await runInboxSync('push');
   const inbox = await getLocalInboxState().catch(() => null);
-  if (isOnline() && (isInboxStuck() ? areListsDue() : inbox?.needsFullSync)) await stores.loadLists();
+  const isStuck = isInboxStuck();
+  // Joins a running full sync, unless that has to skip the page.
+  if (isOnline() && (isStuck ? areListsDue() : inbox?.needsFullSync))
+    await stores.loadLists({ full: isStuck });
 });
 
 function areListsDue(): boolean {

@@ -288,19 +288,20 @@ test('a new device shows its chats even if the archive cannot be loaded, and lat
   await otherDevice.call('PATCH', `/conversations/${archived.id}/prefs`, { archived: true });
   const app = await startApp();
   const send = globalThis.fetch;
-  let isBroken = true;
-  vi.stubGlobal('fetch', (url: string, init?: RequestInit) =>
-    isBroken && url.includes('archived=true')
-      ? Promise.resolve(new Response('{}', { status: 500 }))
-      : send(url, init),
-  );
+  let attempts = 0;
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) => {
+    if (url.includes('includeSystem=true')) attempts += 1;
+    const isBroken =
+      attempts === 1 ? url.includes('archived=true') : attempts === 2 && url.includes('/conversations?');
+    return isBroken ? Promise.resolve(new Response('{}', { status: 500 })) : send(url, init);
+  });
   await app.signIn(anna);
   await app.list().syncFromServer();
   expect(app.find(id)).toBeDefined();
-  isBroken = false;
-  await app.list().syncFromServer();
   const { getLocalConversation } = await import('@/storage/conversations');
-  await expect.poll(async () => (await getLocalConversation(archived.id))?.lastMessageSenderId).toBeTruthy();
+  await expect
+    .poll(async () => (await getLocalConversation(archived.id))?.lastMessageSenderId, { timeout: 20_000 })
+    .toBeTruthy();
 });
 
 test('an inbox page that never loads holds back neither the chats nor the pages after it', async () => {

@@ -68,11 +68,18 @@ type Chat = LocalConversationRecord;
 /** Retries a sync after which the device still has no list, or no inbox revision to fetch changes from. */
 const scheduleSync = createRetry(() => useConversationListStore.getState().syncFromServer());
 
+/** Retries a sync that lacked some chats, ever less often, because each attempt fetches all lists. */
+const scheduleCompletion = createRetry(
+  () => useConversationListStore.getState().syncFromServer(),
+  FULL_SYNC_AGE_MS,
+);
+
 const initialize: StateCreator<ConversationListState> = (set, get) => {
   let fullSyncAt = 0;
   let archiveFetchedAt = 0;
   let runningSync: Promise<void> | null = null;
   let failedSyncs = 0;
+  let incompleteSyncs = 0;
   let isFullSyncRequested = false;
   let localLoad: Promise<void> | null = null;
   /** The list contains every chat on the device. */
@@ -264,6 +271,12 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
           log('syncFromServer failed (local list still shown)', { error });
           if (await hasHadList()) set({ isComplete: true });
           else if (isSameAccount()) scheduleSync(failedSyncs++);
+        })
+        .then(async () => {
+          const inbox = await getLocalInboxState().catch(() => null);
+          if (inbox?.needsFullSync && isSameAccount() && !isDecoyMode())
+            scheduleCompletion(incompleteSyncs++);
+          else incompleteSyncs = 0;
         })
         .finally(() => {
           runningSync = null;

@@ -40,7 +40,7 @@ const responseGuard = createStaleResponseGuard();
 export function wireConversationList(): void {
   setUnreadMutationProbe(() => countMutations().unread);
   setUnknownConversationsLoader(saveUnknownChats);
-  setListsLoader(() => useConversationListStore.getState().syncFromServer({ full: true }));
+  setListsLoader((options) => useConversationListStore.getState().syncFromServer(options));
   onQueuedChangeRejected(({ kind }) => {
     if (kind === 'conversation_prefs')
       void useConversationListStore.getState().syncFromServer({ full: true });
