@@ -101,8 +101,15 @@ test('a request that is rejected even with a new token does not cause constant r
     return true;
   });
   respond = () => ({ status: 401 });
-  for (let i = 0; i < 3; i++) await expect(apiClient.get('/x', AUTH)).rejects.toMatchObject({ status: 401 });
+  for (let i = 0; i < 3; i++) {
+    await expect(apiClient.get(`/x?page=${i}`, AUTH)).rejects.toMatchObject({ status: 401 });
+    await setAccessToken(createToken(`from another tab ${i}`, LONG_LIFE_SECONDS));
+  }
   expect([refreshes, received.length]).toEqual([1, 4]);
+  // Any other request is still repeated after a refresh.
+  respond = () => ({ status: received.length === 5 ? 401 : 200, body: '{}' });
+  await apiClient.get('/y', AUTH);
+  expect(refreshes).toBe(2);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import { createSignInCheck, getActiveAccountScope, onAccountScopeChange } from '@/core/account-scope';
+import { perAccount } from '@/core/account-store';
 import { recordServerTime, serverNow } from '@/core/clock';
 import { createAccountGuard, ownUserId, throwInDecoyMode } from '@/core/current-account';
 import { isText, optional, orNull, parseOne, type RecordParser, recordParser } from '@/model/parsers/parser';
@@ -18,8 +19,8 @@ const BODY_TIMEOUT_MS = 60_000;
 const EXPIRY_WINDOW_MS = 30_000;
 /** With a wrong clock, every new token seems to expire. This prevents constant refreshes. */
 const MIN_PROACTIVE_REFRESH_INTERVAL_MS = 20_000;
-/** If even a new token is rejected, further rejections do not refresh it for this long. */
-const REJECTED_TOKEN_PAUSE_MS = 300_000;
+/** If a request is rejected even with a new token, further rejections of it cause no refresh for this long. */
+const USELESS_REFRESH_PAUSE_MS = 300_000;
 
 export interface RequestOptions extends Omit<RequestInit, 'headers'> {
   /** Sends the access token, and refreshes it if the server rejects it. */
@@ -85,8 +86,8 @@ let unauthorizedHandler: UnauthorizedHandler | null = null;
 let updateRequiredHandler: UpdateRequiredHandler | null = null;
 let refreshInFlight: Promise<boolean> | null = null;
 let lastRefreshAt = 0;
-/** The latest token that was rejected right after a refresh: the server rejects the request, not the token. */
-let rejectedNewToken = { token: null as string | null, at: 0 };
+/** By path, when the server last rejected a request right after a refresh: the token is not the reason. */
+const accountRejections = perAccount(() => new Map<string, number>());
 /** Such a server recognises a repeated request by its id. Others do not, so not every request is repeated. */
 let doesServerDeduplicate = false;
 
@@ -241,14 +242,14 @@ async function sendWithRefresh<T>(path: string, options: RequestOptions): Promis
   const token = options.auth ? await getFreshAccessToken() : null;
   let response = await send(path, options, token);
 
-  const isRefreshUseless =
-    token === rejectedNewToken.token && !isOver(rejectedNewToken.at, REJECTED_TOKEN_PAUSE_MS);
+  const rejections = accountRejections();
+  const [pathname = path] = path.split('?');
+  const isRefreshUseless = !isOver(rejections.get(pathname) ?? 0, USELESS_REFRESH_PAUSE_MS);
   if (response.status === 401 && options.auth && unauthorizedHandler && !isRefreshUseless) {
     const renewed = await joinRefresh(unauthorizedHandler, token);
     if (renewed && isSameAccount()) {
-      const newToken = await getAccessToken();
-      response = await send(path, options, newToken);
-      if (response.status === 401) rejectedNewToken = { token: newToken, at: Date.now() };
+      response = await send(path, options, await getAccessToken());
+      if (response.status === 401) rejections.set(pathname, Date.now());
     }
   }
 
