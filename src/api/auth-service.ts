@@ -103,9 +103,13 @@ async function rememberWhenAccepted<T>(
 async function archiveAccountKey(encKey: Uint8Array, currentKeys: PasswordKeys | null) {
   const userId = getActiveAccountScope();
   if (!userId) return undefined;
-  const findKey = async () =>
-    (await getAccountKey()) ?? (currentKeys && (await restoreAccountKey(currentKeys.encKey)));
-  const accountKey = await fallbackIfRefused(findKey(), null);
+  const ownKey = await fallbackIfRefused(getAccountKey(), null);
+  // Also if the device has a newer key: the archive may be the only copy of the older one.
+  const archivedKey =
+    currentKeys && ownKey?.keyVersion !== 1
+      ? await fallbackIfRefused(restoreAccountKey(currentKeys.encKey), null)
+      : null;
+  const accountKey = ownKey ?? archivedKey;
   return accountKey ? sealAccountKey(encKey, userId, accountKey) : undefined;
 }
 

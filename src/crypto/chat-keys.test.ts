@@ -437,22 +437,34 @@ test('after signing out and resetting a forgotten password, a user can write eve
   expect(await (await signIn(person)).encrypt(chat, 'Новое')).toMatchObject({ keyVersion: 2 });
 });
 
-test('an archived key that is replaced by a newer one stays on the device', async () => {
-  const person = await server.createAccount();
-  const old = await signIn(person);
-  const alias = await old.encryptContactAlias('u9', 1, 'Сосед');
-  await vi.waitFor(async () => expect((await old.getPasswordBackupStatus()).enabled).toBe(true));
-  const fresh = await signIn(person);
-  // Another client created a second key without looking for the first.
-  const path = `/devices/account-key?deviceId=${old.deviceId}`;
-  const { devices } = await old.client.get<{ devices: PublicDevice[] }>(path);
-  const key = old.newVersionedKey(2);
-  const envelopes = await old.encryptKeyForDevices(`account:${old.userId}`, key, devices);
-  await old.client.post('/devices/account-key/envelopes', { keyVersion: 2, keyId: key.kid, envelopes });
-  expect(await fresh.getAccountKey()).toEqual(key);
-  await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM account_archives WHERE keyVersion = 2'));
-  expect(await fresh.decryptContactAlias('u9', alias)).toBe('Сосед');
-});
+test.each([
+  ['as soon as the device has it', true],
+  ['when the password is changed', false],
+])(
+  'an archived key that is replaced by a newer one, %s, stays on the device',
+  async (_title, isPasswordKnown) => {
+    const person = await server.createAccount();
+    const old = await signIn(person);
+    const alias = await old.encryptContactAlias('u9', 1, 'Сосед');
+    await vi.waitFor(async () => expect((await old.getPasswordBackupStatus()).enabled).toBe(true));
+    const fresh = await signIn(person);
+    if (!isPasswordKnown) {
+      await fresh.deleteStoredPasswordKey();
+      fresh.forgetPasswordKey();
+    }
+    // Another client created a second key without looking for the first.
+    const path = `/devices/account-key?deviceId=${old.deviceId}`;
+    const { devices } = await old.client.get<{ devices: PublicDevice[] }>(path);
+    const key = old.newVersionedKey(2);
+    const envelopes = await old.encryptKeyForDevices(`account:${old.userId}`, key, devices);
+    await old.client.post('/devices/account-key/envelopes', { keyVersion: 2, keyId: key.kid, envelopes });
+    expect(await fresh.getAccountKey()).toEqual(key);
+    const passwords = { currentPassword: person.password ?? '', newPassword: 'Новый-Пароль-77' };
+    if (!isPasswordKnown) await fresh.changePassword(passwords, person.email);
+    await vi.waitUntil(() => server.core.db.one('SELECT 1 FROM account_archives WHERE keyVersion = 2'));
+    expect(await fresh.decryptContactAlias('u9', alias)).toBe('Сосед');
+  },
+);
 
 async function signInWithArchive() {
   const person = await server.createAccount();
@@ -486,9 +498,22 @@ test('a password change on a device without the account key restores the key fro
   expect([await newDevice.getAccountKey(), await device.getAccountKey()]).toEqual([key, key]);
 });
 
+test('a password change on a device without the account key keeps the archive even if the request for the key is refused', async () => {
+  const { app, person, passwords, isBackedUp } = await signInWithArchive();
+  const key = await app.getAccountKey();
+  const device = await signIn(person);
+  await device.deleteStoredPasswordKey();
+  device.forgetPasswordKey();
+  server.core.switches.failNext = { count: 1, status: 403, path: '/devices/account-key' };
+  await device.changePassword(passwords, person.email);
+  expect(await isBackedUp()).toBe(true);
+  const newDevice = await signIn({ ...person, password: passwords.newPassword });
+  expect(await newDevice.getAccountKey()).toEqual(key);
+});
+
 test('the archive is written again after a password change that did not include it', async () => {
   const { app, isBackedUp, changePassword } = await signInWithArchive();
-  server.core.switches.failNext = { count: 1, status: 403, path: '/devices/account-key' };
+  server.core.switches.failNext = { count: 2, status: 403, method: 'GET' };
   await changePassword();
   expect(await isBackedUp()).toBe(false);
   await app.getAccountKey();
