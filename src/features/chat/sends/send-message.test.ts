@@ -263,8 +263,8 @@ test('an edit can remove all text only from a message with files', async () => {
 const addedFile = { attachmentId: 'added' };
 
 /** Stores the edited message with an added file. Its chat shows other messages. */
-async function storeAddedFile() {
-  const renderText = encodeAttachmentMessage('Было', [{ ...addedFile, keyB64: 'key' } as MessageAttachment]);
+async function storeAddedFile(caption = 'Было') {
+  const renderText = encodeAttachmentMessage(caption, [{ ...addedFile, keyB64: 'key' } as MessageAttachment]);
   const view = { messageId: edit.messageId, conversationId: 'chat', renderText, decodedAt: '' };
   await upsertMessageView({ ...view, decodeStatus: 'decoded' });
 }
@@ -277,17 +277,31 @@ test('an edit keeps the files that the message has by then', async () => {
   expect(editMessage.mock.lastCall).toMatchObject([{}, edit.messageId, 'Стало', [addedFile]]);
 });
 
-test('an edit that does not change the text keeps the one that the message has by then', async () => {
-  signInNewUser();
-  const save = vi.fn(editMessage);
-  useMessageStore.setState({ editWithFiles: save });
-  await storeAddedFile();
-  const target = { ...edit, originalText: 'Раньше' };
-  await sendComposedText(openChat({ editTarget: target }), 'Раньше');
-  expect(editMessage).not.toHaveBeenCalled();
-  await sendComposedText(openChat({ editTarget: { ...target, staged: [file] } }), 'Раньше');
-  expect(save.mock.lastCall).toMatchObject([{}, edit.messageId, 'Было', [addedFile], [{ name: file.name }]]);
-});
+test.each(['Было', ''])(
+  'an edit that does not change the text keeps the one that the message has by then: «%s»',
+  async (caption) => {
+    signInNewUser();
+    const save = vi.fn(editMessage);
+    useMessageStore.setState({ editWithFiles: save });
+    await storeAddedFile(caption);
+    const target = { ...edit, originalText: 'Раньше' };
+    await sendComposedText(openChat({ editTarget: target }), 'Раньше');
+    expect(editMessage).not.toHaveBeenCalled();
+    const view = openChat({ editTarget: { ...target, staged: [file] } });
+    save.mockResolvedValueOnce({ ok: false, error: 'Не удалось' });
+    for (let attempt = 0; attempt < 2; attempt++) {
+      await sendComposedText(view, 'Раньше');
+      expect(save.mock.lastCall).toMatchObject([
+        {},
+        edit.messageId,
+        caption,
+        [addedFile],
+        [{ name: file.name }],
+      ]);
+    }
+    expect(save).toHaveBeenCalledTimes(2);
+  },
+);
 
 test('an edit keeps files that were added while its own were being prepared', async () => {
   signInNewUser();

@@ -112,7 +112,7 @@ async function saveEdit(view: ChatView, target: EditTarget, text: string): Promi
   if (!(await waitForAccount())) return;
   // The message may have been changed since the edit was started.
   const attachments = current?.attachments ?? target.existingAttachments;
-  const newText = isTextUnchanged ? (current?.caption ?? text) : text;
+  const newText = isTextUnchanged && current ? (current.caption ?? '') : text;
   if (!files && !newText && attachments.length === 0) return;
   const { editMessage, editWithFiles } = useMessageStore.getState();
   const edit = [view.context(), target.messageId, newText, attachments] as const;
@@ -120,7 +120,7 @@ async function saveEdit(view: ChatView, target: EditTarget, text: string): Promi
   if (result.ok) return;
   view.store.setState({ errorLine: result.error });
   const isComposerFree = view.composer && !view.store.getState().editTarget;
-  const reopenedTarget = { ...target, originalText: null, initialText: text };
+  const reopenedTarget = { ...target, originalText: isTextUnchanged ? text : null, initialText: text };
   if (isComposerFree) view.store.setState({ editTarget: reopenedTarget });
   else returnToComposer(view, text, target.staged);
 }
