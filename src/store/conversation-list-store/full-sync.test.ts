@@ -78,6 +78,7 @@ function delayLists(): { requested: Promise<void>; release(): void } {
   const send = globalThis.fetch;
   vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
     const response = await send(url, init);
+    await response.clone().arrayBuffer(); // whoever waits for a response can rely on its body
     if (url.includes('/conversations?')) {
       onRequest();
       await released;
