@@ -34,7 +34,7 @@ import {
   markFullSyncNeeded,
   markIngested,
 } from './inbox-state';
-import { createRetry } from './retry';
+import { createRetry, getRetryDelay } from './retry';
 
 const log = createDevLogger('inbox-sync');
 
@@ -190,7 +190,7 @@ const syncLater = createRetry(async () => {
 
 function areListsDue(): boolean {
   const inbox = accountInbox();
-  if (!isOver(inbox.listsLoadedAt, Math.min(3000 * 2 ** inbox.listLoads, MAX_LISTS_PAUSE_MS))) return false;
+  if (!isOver(inbox.listsLoadedAt, getRetryDelay(inbox.listLoads, MAX_LISTS_PAUSE_MS))) return false;
   inbox.listLoads += 1;
   inbox.listsLoadedAt = Date.now();
   return true;

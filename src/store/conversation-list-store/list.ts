@@ -65,14 +65,13 @@ const MAX_REVISION_RETRIES = 5;
 
 type Chat = LocalConversationRecord;
 
+const sync = () => useConversationListStore.getState().syncFromServer();
+
 /** Retries a sync after which the device still has no list, or no inbox revision to fetch changes from. */
-const scheduleSync = createRetry(() => useConversationListStore.getState().syncFromServer());
+const scheduleSync = createRetry(sync);
 
 /** Retries a sync that lacked some chats, ever less often, because each attempt fetches all lists. */
-const scheduleCompletion = createRetry(
-  () => useConversationListStore.getState().syncFromServer(),
-  FULL_SYNC_AGE_MS,
-);
+const scheduleCompletion = createRetry(sync, FULL_SYNC_AGE_MS);
 
 const initialize: StateCreator<ConversationListState> = (set, get) => {
   let fullSyncAt = 0;
