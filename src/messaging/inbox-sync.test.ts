@@ -12,6 +12,8 @@ import { chat, message, signInNewUser } from '@/storage/test-fixtures';
 import type { InboxDeltaEntry } from './inbox-delta';
 import { commitInboxBaseline, getLocalInboxState, listInterruptedChats } from './inbox-state';
 import {
+  commitFullSyncBaseline,
+  fetchInboxBaselineIfNeeded,
   fetchTails,
   onInboxApplied,
   runInboxSync,
@@ -412,4 +414,11 @@ test.each([
   respond = () => ({ revision: '2', conversations: [createEntry('chat', { metadataVersion: 7 })] });
   await runInboxSync('push');
   expect(await getLocalInboxState()).toMatchObject({ revision: '2', needsFullSync });
+
+  // Lists requested before the page arrived lack the new name. The next ones contain it.
+  await commitFullSyncBaseline('1', /* isComplete */ true);
+  expect(await getLocalInboxState()).toMatchObject({ needsFullSync });
+  const baseline = await fetchInboxBaselineIfNeeded();
+  await commitFullSyncBaseline(baseline, /* isComplete */ true);
+  expect(await getLocalInboxState()).toMatchObject({ needsFullSync: false });
 });

@@ -147,6 +147,8 @@ const accountInbox = perAccount(() => ({
   pendingPreviews: new Map<string, PushPreview>(),
   /** Whether the sync has looked for chats whose messages were not fetched before the app last closed. */
   hasCheckedForGaps: false,
+  /** Some chats could not be loaded since the full lists were last requested. */
+  lacksChats: false,
   /** Chats whose newest messages could not be fetched. */
   failedTails: new Set<string>(),
   /** Chats whose newest messages did not fit on the device. */
@@ -467,6 +469,7 @@ async function applyPage(delta: InboxDelta, isSameAccount: () => boolean): Promi
   const loadedIds = await stores.loadChats(idsToLoad).catch((): string[] => []);
   if (!isSameAccount()) return null;
   if (idsToLoad.some((id) => !loadedIds.includes(id))) {
+    accountInbox().lacksChats = true;
     await markFullSyncNeeded(); // no later page mentions them again
     syncLater(0);
   }
@@ -599,6 +602,7 @@ export async function ingestLatestEntries(entries: InboxDeltaEntry[]): Promise<S
  * again.
  */
 export async function fetchInboxBaselineIfNeeded(): Promise<string | null> {
+  accountInbox().lacksChats = false;
   try {
     const { revision, needsFullSync } = await getLocalInboxState();
     if (revision !== null && !isInboxStuck()) return needsFullSync ? revision : null;
@@ -609,13 +613,13 @@ export async function fetchInboxBaselineIfNeeded(): Promise<string | null> {
 }
 
 /**
- * Enables deltas from this revision on. Until the archive and the newest messages have arrived as well, the next
- * full sync fetches everything again.
+ * Enables deltas from this revision on. Until the archive, the newest messages and all new chats have arrived as
+ * well, the next full sync fetches everything again.
  */
 export async function commitFullSyncBaseline(revision: string | null, isComplete: boolean): Promise<void> {
   if (revision === null) return;
   try {
-    await commitInboxBaseline(revision, !isComplete);
+    await commitInboxBaseline(revision, !isComplete || accountInbox().lacksChats);
   } catch (error) {
     log('committing the baseline failed (non-fatal)', { error: String(error) });
   }
