@@ -304,9 +304,13 @@ test('of many chats whose messages could not be fetched, only a few are requeste
   for (let minute = 0; minute < 10; minute++) await vi.advanceTimersByTimeAsync(60_000);
   expect(tails.length).toBeLessThan(400);
   tails = [];
-  storeTail = async () => {};
+  const fetched = new Set<string>();
+  storeTail = async () => {
+    if (tails.length % 3 === 0) throw new TypeError('Failed to fetch');
+    fetched.add(tails.at(-1)!);
+  };
   await vi.advanceTimersByTimeAsync(30_000);
-  await expect.poll(() => new Set(tails).size).toBe(300);
+  await expect.poll(() => fetched.size).toBe(300);
 });
 
 test('messages that do not fit on a full device are not downloaded again until it reconnects', async () => {

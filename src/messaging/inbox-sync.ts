@@ -288,26 +288,26 @@ export async function fetchTails(chatIds: string[], isSameAccount = createAccoun
   if (inbox === accountInbox()) scheduleTailRetry(inbox);
 }
 
-/** Returns whether none has failed. */
+/** Returns whether any could be fetched. */
 async function tryTails(inbox: Inbox, chatIds: string[], isSameAccount: () => boolean): Promise<boolean> {
-  let hasFailed = false;
+  let hasFetched = false;
   await forEachConcurrent(chatIds, MAX_PARALLEL_CHATS, async (id) => {
     try {
       if (!isSameAccount()) throw new AccountChangedError();
       await fallbackIfRefused(stores.fetchTail(id), null); // would be refused again
       if (isSameAccount()) await markIngested(id);
+      hasFetched = true;
     } catch (error) {
       log('fetching the newest messages failed, will retry', { error: String(error) });
-      hasFailed = true;
       // A full device would download them again and again. It waits until it reconnects.
       const failed = isDeviceFullError(error) ? inbox.unstoredTails : inbox.failedTails;
       failed.add(id);
     }
   });
-  return !hasFailed;
+  return hasFetched;
 }
 
-/** A few at a time, longest waiting first: if one fails, the server probably fails for the others, too. */
+/** A few at a time, longest waiting first: if all fail, the server probably fails for the others, too. */
 async function retryTails() {
   const inbox = accountInbox();
   const isSameAccount = createAccountCheck();
