@@ -452,12 +452,14 @@ test('a new device keeps counting unread messages while the last messages of its
   expect(await getLocalInboxState()).toMatchObject({ needsFullSync: false });
 });
 
-test('a new device follows the inbox even if the server did not return its revision at first', async () => {
+test('a new device follows the inbox even if the server did not return its revision, and then no lists, at first', async () => {
   const anna = await server.createAccount();
+  await createChat(await signIn(server, anna, { device: false }));
   const app = await startApp();
   await server.control('PATCH', '/switches', { failNext: { count: 1, status: 503, path: '/inbox/delta' } });
   await app.signIn(anna);
   await app.list().syncFromServer();
+  await server.control('PATCH', '/switches', { failNext: { count: 1, status: 503, path: '/conversations' } });
   const { getLocalInboxState } = await import('@/messaging/inbox-state');
   await vi.waitFor(async () => expect((await getLocalInboxState()).revision).not.toBeNull(), 10_000);
 });

@@ -53,6 +53,17 @@ test.each(['archived', 'secret'])(
   },
 );
 
+test('a new device that is full downloads the lists ever less often', async () => {
+  signInNewUser();
+  const runFullSync = vi.fn(() => Promise.reject(new Error('database or disk is full')));
+  useConversationListStore.setState({ runFullSync });
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  void useConversationListStore.getState().syncFromServer();
+  for (let minute = 0; minute < 30; minute++) await vi.advanceTimersByTimeAsync(60_000);
+  vi.useRealTimers();
+  expect(runFullSync.mock.calls.length).toBeLessThan(15);
+});
+
 test('a full device makes room for the settings that the server has accepted', async () => {
   signInNewUser();
   const onPrefsSent = vi.fn();

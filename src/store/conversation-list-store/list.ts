@@ -70,7 +70,7 @@ const sync = () => useConversationListStore.getState().syncFromServer();
 /** Retries a sync after which the device still has no list, or no inbox revision to fetch changes from. */
 const scheduleSync = createRetry(sync);
 
-/** Retries a sync that lacked some chats, ever less often, because each attempt fetches all lists. */
+/** Retries a sync that did not store all chats, ever less often, because each attempt fetches all lists. */
 const scheduleCompletion = createRetry(sync, FULL_SYNC_AGE_MS);
 
 const initialize: StateCreator<ConversationListState> = (set, get) => {
@@ -257,24 +257,26 @@ const initialize: StateCreator<ConversationListState> = (set, get) => {
         await syncOnce(/* full */ true);
       };
       const isSameAccount = createAccountCheck();
+      const canRetry = () => isSameAccount() && !isDecoyMode();
       runningSync = syncAll()
         .then(async () => {
           set({ isComplete: true });
           const inbox = await getLocalInboxState().catch(() => null);
           // Without an inbox revision, the device could not fetch what changes from now on.
-          const lacksRevision = inbox?.revision === null && isSameAccount() && !isDecoyMode();
+          const lacksRevision = inbox?.revision === null && canRetry();
           if (lacksRevision && failedSyncs < MAX_REVISION_RETRIES) scheduleSync(failedSyncs++);
           else failedSyncs = 0;
         })
         .catch(async (error) => {
           log('syncFromServer failed (local list still shown)', { error });
           if (await hasHadList()) set({ isComplete: true });
-          else if (isSameAccount()) scheduleSync(failedSyncs++);
+          const inbox = await getLocalInboxState().catch(() => null);
+          const scheduleRetry = isDeviceFullError(error) ? scheduleCompletion : scheduleSync;
+          if (!inbox?.revision && canRetry()) scheduleRetry(failedSyncs++);
         })
         .then(async () => {
           const inbox = await getLocalInboxState().catch(() => null);
-          if (inbox?.needsFullSync && isSameAccount() && !isDecoyMode())
-            scheduleCompletion(incompleteSyncs++);
+          if (inbox?.needsFullSync && canRetry()) scheduleCompletion(incompleteSyncs++);
           else incompleteSyncs = 0;
         })
         .finally(() => {
