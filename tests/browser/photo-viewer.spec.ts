@@ -71,7 +71,7 @@ test('the photos of a chat can be browsed by swiping and with the thumbnail stri
   await viewer(marina).getByRole('button', { name: '1 из 5' }).tap();
   await expect(viewer(marina).getByText('1 / 5')).toBeVisible();
   await swipe(LEFT, RIGHT); // has no effect: there is no photo before the first one
-  await swipe(RIGHT, LEFT);
+  await swipe(RIGHT, LEFT, { restMs: 100 }); // browsers ignore a tap right after a quick swipe
   await expect(viewer(marina).getByText('2 / 5')).toBeVisible();
   await viewer(marina).getByRole('button', { name: 'Назад' }).tap();
   await expect(viewer(marina)).toHaveCount(0);
