@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from '@jest/globals';
+import { afterAll, beforeAll, expect, jest, test } from '@jest/globals';
 import { waitFor } from '@testing-library/react-native/pure';
 import { router } from 'expo-router';
 import type { MessageRow } from '@/model/types/timeline';
@@ -57,6 +57,7 @@ test.each(['direct', 'group'])(
 );
 
 test('a message that cannot be rendered shows an error in its place, until it can be', async () => {
+  jest.spyOn(console, 'error').mockImplementation(() => {}); // React logs each attempt
   const conversationId = await openChat('direct');
   const setQuoteInAllRows = (feedQuote: unknown) =>
     useMessageStore.setState(({ byConversation }) => {
