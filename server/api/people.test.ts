@@ -75,6 +75,12 @@ test('a number typed with "+81" is not mistaken for a Russian one that starts wi
   expect(matches).toMatchObject([{ phoneNormalized: '81312345678', profile: { id: boris.id } }]);
 });
 
+test('a large phone book is looked up in one request', async () => {
+  const phones = Array.from({ length: 10_000 }, (_, index) => String(79001112233 + index));
+  const { matches } = (await anna.call('POST', '/users/match-phones', { phones })).body;
+  expect(matches).toMatchObject([{ phoneNormalized: '79001112233', profile: { id: boris.id } }]);
+});
+
 test('hiding an avatar takes effect immediately for users who are looking at it', async () => {
   await boris.call('POST', '/conversations/direct', { userId: anna.id });
   await anna.connect();

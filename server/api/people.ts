@@ -45,7 +45,6 @@ import {
 } from './people-summaries.ts';
 
 const MAX_RESULTS = 30;
-const MAX_PHONES_PER_REQUEST = 5000;
 const MAX_PHONES_PER_DAY = 50_000;
 const MIN_AGE = 12;
 /** Shorter numbers are not searched for. */
@@ -84,8 +83,8 @@ export const peopleRoutes = defineRoutes((api) => {
     return { avatar: isShown ? (person.avatarFull ?? person.avatar) : null };
   });
 
-  api.post('/users/match-phones', ({ core, account, body }) => ({
-    matches: matchPhones(core, account, texts(body, 'phones', MAX_PHONES_PER_REQUEST)),
+  api.large.post('/users/match-phones', ({ core, account, body }) => ({
+    matches: matchPhones(core, account, texts(body, 'phones', MAX_PHONES_PER_DAY)),
   }));
 
   api.large.patch('/users/me', ({ core, account, deviceId, body }) => {
