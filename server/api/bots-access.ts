@@ -5,7 +5,7 @@ import { fail } from '../core/errors.ts';
 import { type Fields, text } from '../core/input.ts';
 import { BOT_PROGRAMS } from '../demo/bots/index.ts';
 import { requireChatAccess } from './chat-access.ts';
-import { getPartnerId } from './chats.ts';
+import { getHidingDeviceId, getPartnerId } from './chats.ts';
 import { canReach } from './parental-rules.ts';
 import { hasBlocked } from './people-summaries.ts';
 
@@ -38,19 +38,30 @@ export function assertCanUseBot(core: Core, userId: string, botId: string, space
   if (!canReachBotIn(core, userId, botId, spaceIds)) throw fail(403, 'PARENTAL_SPACE_RESTRICTED');
 }
 
-/** Returns whether the user may reach the bot in any shared space, even if they have blocked it. */
-export const canUseBot = (core: Core, userId: string, botId: string) =>
-  canReachBotIn(core, userId, botId, listSharedSpaceIds(core, userId, botId));
+/**
+ * Returns whether the user may reach the bot in any space shown on the device, even if they have blocked it.
+ */
+export const canUseBot = (core: Core, userId: string, botId: string, deviceId: string | null) =>
+  canReachBotIn(core, userId, botId, listSharedSpaceIds(core, userId, botId, deviceId));
 
 const canReachBotIn = (core: Core, userId: string, botId: string, spaceIds: string[]) =>
   spaceIds.some((id) => canReach(core, 'messages', userId, botId, id));
 
-function listSharedSpaceIds(core: Core, userId: string, botId: string) {
+/** With `deviceId`, excludes spaces hidden on that device. */
+export function listSharedSpaceIds(
+  core: Core,
+  userId: string,
+  botId: string,
+  deviceId: string | null = null,
+) {
   return core.db
     .all<{ spaceId: string }>(
-      'SELECT own.spaceId FROM space_members own JOIN space_members bot USING (spaceId) WHERE own.userId = ? AND bot.userId = ?',
+      `SELECT own.spaceId FROM space_members own JOIN space_members bot USING (spaceId)
+        WHERE own.userId = ? AND bot.userId = ?
+          AND own.spaceId NOT IN (SELECT spaceId FROM hidden_spaces WHERE deviceId = ?) ORDER BY own.position`,
       userId,
       botId,
+      getHidingDeviceId(core, deviceId),
     )
     .map((row) => row.spaceId);
 }

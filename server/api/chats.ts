@@ -102,24 +102,31 @@ export function listMemberIds(core: Core, conversationId: string) {
     .map(({ userId }) => userId);
 }
 
-/** Excludes channels, whose readers do not know each other. */
-export function listChatPartnerIds(core: Core, userId: string) {
+/**
+ * Excludes channels, whose readers do not know each other, and with `deviceId` the spaces hidden on that device.
+ */
+export function listChatPartnerIds(core: Core, userId: string, deviceId: string | null = null) {
   return core.db
     .all<{ userId: string }>(
       `SELECT DISTINCT other.userId FROM conversation_members own
          JOIN conversations chat ON chat.id = own.conversationId AND chat.kind IN ('direct', 'group')
          JOIN conversation_members other ON other.conversationId = chat.id AND other.leftAt IS NULL
-        WHERE own.userId = ? AND own.leftAt IS NULL AND other.userId <> ?`,
+        WHERE own.userId = ? AND own.leftAt IS NULL AND other.userId <> ?
+          AND chat.spaceId NOT IN (SELECT spaceId FROM hidden_spaces WHERE deviceId = ?)`,
       userId,
       userId,
+      getHidingDeviceId(core, deviceId),
     )
     .map((other) => other.userId);
 }
 
 /** Returns the user's contacts and everyone they share a chat with. */
-export function findAcquaintanceIds(core: Core, userId: string) {
+export function findAcquaintanceIds(core: Core, userId: string, deviceId?: string | null) {
   const contacts = core.db.all<{ userId: string }>('SELECT userId FROM contacts WHERE ownerId = ?', userId);
-  return new Set([...contacts.map((contact) => contact.userId), ...listChatPartnerIds(core, userId)]);
+  return new Set([
+    ...contacts.map((contact) => contact.userId),
+    ...listChatPartnerIds(core, userId, deviceId),
+  ]);
 }
 
 /** Returns members with a connected device. Events for others would go nowhere. */

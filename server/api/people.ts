@@ -30,7 +30,7 @@ import { perServer } from '../core/memory.ts';
 import { changePresenceAudience } from '../core/presence.ts';
 import { defineRoutes } from '../core/routes.ts';
 import { readProfilePhone } from './auth-account.ts';
-import { canUseBot, countUsers } from './bots-access.ts';
+import { canUseBot, countUsers, listSharedSpaceIds } from './bots-access.ts';
 import { listChatPartnerIds } from './chats.ts';
 import { assertSpaceMember, canJoinMoreSpaces, getSpaceRole } from './membership.ts';
 import { getLockedPrivacy } from './parental-rules.ts';
@@ -54,15 +54,17 @@ const MIN_PHONE_DIGITS = 10;
 const phoneLookups = perServer(() => new Map<string, { day: string; count: number }>());
 
 export const peopleRoutes = defineRoutes((api) => {
-  api.get('/users/search', ({ core, account, query }) => {
-    const people = summarizePeople(core, account.id, searchUserIds(core, account, query));
+  api.get('/users/search', ({ core, account, deviceId, query }) => {
+    const people = summarizePeople(core, account.id, searchUserIds(core, account, deviceId, query));
     return { users: [...people.values()].map((person) => (person.isBot ? withBio(core, person) : person)) };
   });
 
-  api.get('/users/suggested-bots', ({ core, account, query }) => listBots(core, account, query));
+  api.get('/users/suggested-bots', ({ core, account, deviceId, query }) =>
+    listBots(core, account, deviceId, query),
+  );
 
-  api.get('/users/:id/similar-bots', ({ core, account, params, query }) => {
-    const { users, total } = listBots(core, account, query, params.id);
+  api.get('/users/:id/similar-bots', ({ core, account, deviceId, params, query }) => {
+    const { users, total } = listBots(core, account, deviceId, query, params.id);
     const userCounts = users.map(({ id }) => [id, countUsers(core, id)]);
     return { users, total, userCounts: Object.fromEntries(userCounts) };
   });
@@ -143,7 +145,12 @@ export function matchPhones(core: Core, account: Account, normalizedPhones: stri
 }
 
 /** The search text may be a secret phrase typed into the wrong field: it must not be stored anywhere. */
-function searchUserIds(core: Core, account: Account, query: Record<string, string | undefined>) {
+function searchUserIds(
+  core: Core,
+  account: Account,
+  deviceId: string | null,
+  query: Record<string, string | undefined>,
+) {
   const readTerm = (field: string) => query[field]?.trim().toLowerCase().replace(/^@/, '') ?? '';
   const [email, username, name] = [readTerm('email'), readTerm('username'), readTerm('name')];
   const phone = query.phone ? normalizePhone(query.phone) : '';
@@ -170,10 +177,13 @@ function searchUserIds(core: Core, account: Account, query: Record<string, strin
     for (const id of filterFindable(core, account, rule as keyof typeof matches, candidates))
       findableIds.add(id);
   }
+  /** Without a space to search in, bots must share one with the user. */
+  const isInScope = ({ id, isBot }: (typeof people)[number]) =>
+    spaceId
+      ? getSpaceRole(core, spaceId, id)
+      : !isBot || listSharedSpaceIds(core, account.id, id, deviceId).length > 0;
   return people
-    .filter(
-      ({ id, isBot }) => findableIds.has(id) && isInSearchScope(core, account, id, isBot === 1, spaceId),
-    )
+    .filter((person) => findableIds.has(person.id) && isInScope(person))
     .filter(({ id }) => query.forInvite !== 'true' || canInvite(core, account, id, spaceId))
     .slice(0, MAX_RESULTS)
     .map(({ id }) => id);
@@ -203,24 +213,6 @@ function filterFindable(
     .map(({ id }) => id);
 }
 
-/** Limits the search to members of the given space. Without one, bots must share a space with the user. */
-function isInSearchScope(
-  core: Core,
-  account: Account,
-  id: string,
-  isBot: boolean,
-  spaceId: string | undefined,
-) {
-  if (spaceId) return !!getSpaceRole(core, spaceId, id);
-  if (!isBot) return true;
-  return !!core.db.one(
-    `SELECT 1 FROM space_members bot JOIN space_members own USING (spaceId)
-      WHERE bot.userId = ? AND own.userId = ? LIMIT 1`,
-    id,
-    account.id,
-  );
-}
-
 function canInvite(core: Core, account: Account, id: string, spaceId = LEGACY_SPACE_ID) {
   if (!isAllowed(core, 'groupInvites', id, account.id, spaceId)) return false;
   if (spaceId === LEGACY_SPACE_ID || getSpaceRole(core, spaceId, id)) return true;
@@ -231,7 +223,7 @@ function withBio<Person extends { id: string }>(core: Core, person: Person) {
   return { ...person, bio: findAccount(core, person.id)?.bio ?? null };
 }
 
-function listBots(core: Core, account: Account, query: Fields, exceptId = '') {
+function listBots(core: Core, account: Account, deviceId: string | null, query: Fields, exceptId = '') {
   const limit = integer(query, 'limit', { min: 1, max: 100, defaultValue: MAX_RESULTS });
   const offset = integer(query, 'offset', { defaultValue: 0 });
   const bots = core.db
@@ -239,7 +231,7 @@ function listBots(core: Core, account: Account, query: Fields, exceptId = '') {
       'SELECT id FROM accounts WHERE isBot = 1 AND deletedAt IS NULL AND id <> ? ORDER BY createdAt, id',
       exceptId,
     )
-    .filter(({ id }) => canUseBot(core, account.id, id));
+    .filter(({ id }) => canUseBot(core, account.id, id, deviceId));
   const page = bots.slice(offset, offset + limit).map(({ id }) => id);
   const people = summarizePeople(core, account.id, page);
   return {

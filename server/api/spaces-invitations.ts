@@ -7,6 +7,7 @@ import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import { text } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
+import { getHidingDeviceId } from './chats.ts';
 import { getOrCreateInviteToken, requireInviteLink, resetInviteToken } from './invite-links.ts';
 import { canJoinMoreSpaces, canManageSpace, getSpaceRole, joinSpace } from './membership.ts';
 import { notify } from './messages-store.ts';
@@ -42,11 +43,13 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
     core.db.transaction(() => invite(core, params.id, account, person.id));
   });
 
-  api.get('/space-join-requests/mine', ({ core, account }) =>
+  api.get('/space-join-requests/mine', ({ core, account, deviceId }) =>
     core.db
       .all<JoinRequestRow>(
-        'SELECT * FROM space_join_requests WHERE inviterId = ? ORDER BY createdAt DESC',
+        `SELECT * FROM space_join_requests WHERE inviterId = ?
+            AND spaceId NOT IN (SELECT spaceId FROM hidden_spaces WHERE deviceId = ?) ORDER BY createdAt DESC`,
         account.id,
+        getHidingDeviceId(core, deviceId),
       )
       .map((request) => describeRequest(core, request)),
   );

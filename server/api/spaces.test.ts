@@ -182,6 +182,8 @@ test('a space hidden on a device appears nowhere there until the code word revea
   await join(boris, spaceId);
   const chat = { memberIds: [boris.id], spaceId };
   const chatId = (await anna.call('POST', '/conversations/group', chat)).body.conversation.id;
+  const bot = await server.createAccount({ bot: {} });
+  server.core.db.run('UPDATE space_members SET spaceId = ? WHERE userId = ?', spaceId, bot.userId);
   const requestHiding = (ids: string[]) =>
     boris.call('POST', '/spaces/visibility/request-code', {
       devices: [{ deviceId: boris.deviceId, hiddenSpaceIds: ids }],
@@ -197,17 +199,21 @@ test('a space hidden on a device appears nowhere there until the code word revea
   expect((await confirm(await server.getMailedCode(boris.email))).status).toBe(204);
   expect(await boris.nextEvent('spaces.visibility_changed')).toEqual({ deviceIds: [boris.deviceId] });
 
-  /** Returns whether the space is listed, then whether its group is in the chat list and in the inbox. */
+  /** Returns whether the space, its group (in the chat list and the inbox), its members and its bot are listed. */
   const isListed = async () => {
     const list = (await boris.call('GET', '/conversations')).body.conversations.length > 0;
     const delta = (await boris.call('GET', '/inbox/delta?since=0&include=last')).body.conversations;
+    const people = (await boris.call('GET', `/spaces/${GLOBAL}/members`)).body;
+    const bots = (await boris.call('GET', '/users/suggested-bots')).body.users;
     return [
       (await loadSpaceIds(boris)).includes(spaceId),
       list,
       delta.some((entry: { conversationId: string }) => entry.conversationId === chatId),
+      people.length > 1,
+      bots.length > 0,
     ];
   };
-  expect(await isListed()).toEqual([false, false, false]);
+  expect(await isListed()).toEqual([false, false, false, false, false]);
   const getStatus = async (path: string) => (await boris.call('GET', path)).status;
   expect(await getStatus(`/spaces/${spaceId}`)).toBe(404);
   expect(await getStatus(`/conversations/${chatId}/messages`)).toBe(404);
@@ -215,14 +221,14 @@ test('a space hidden on a device appears nowhere there until the code word revea
   expect((await unlock('не то')).status).toBe(403);
   expect((await unlock('секрет')).status).toBe(204);
   expect(await getStatus(`/spaces/${spaceId}`)).toBe(200);
-  expect(await isListed()).toEqual([true, true, true]);
+  expect(await isListed()).toEqual([true, true, true, true, true]);
   expect((await boris.call('GET', '/spaces/visibility')).body).toMatchObject({
     revealed: true,
     hasCodeWord: true,
     devices: [{ deviceId: boris.deviceId, hiddenSpaceIds: [spaceId] }],
   });
   expect((await boris.call('POST', '/spaces/visibility/lock')).body).toEqual({ locked: true });
-  expect(await isListed()).toEqual([false, false, false]);
+  expect(await isListed()).toEqual([false, false, false, false, false]);
 
   // The device receives none of its events either.
   boris.received.length = 0;

@@ -17,6 +17,7 @@ import {
   texts,
 } from '../core/input.ts';
 import { defineRoutes } from '../core/routes.ts';
+import { listSharedSpaceIds } from './bots-access.ts';
 import { type Chat, findAcquaintanceIds, getHidingDeviceId } from './chats.ts';
 import { findFullAvatar, saveFullAvatar } from './groups.ts';
 import {
@@ -165,12 +166,12 @@ export const spaceRoutes = defineRoutes((api) => {
     });
   });
 
-  api.get('/spaces/:id/members', ({ core, account, params }) => {
+  api.get('/spaces/:id/members', ({ core, account, deviceId, params }) => {
     requireSpaceAccess(core, params.id, account.id);
     // A full member list of the global space would expose the whole user directory.
     const ids =
       params.id === LEGACY_SPACE_ID
-        ? [account.id, ...findAcquaintanceIds(core, account.id)]
+        ? [account.id, ...findAcquaintanceIds(core, account.id, deviceId)]
         : listSpaceMemberIds(core, params.id);
     return describeSpaceMembers(core, params.id, account.id, ids);
   });
@@ -236,14 +237,8 @@ export const spaceRoutes = defineRoutes((api) => {
     return describeSpaceMember(core, params.id, account.id, account.id);
   });
 
-  api.get('/spaces/bots/:botUserId/spaces', ({ core, account, params }) => {
-    const spaces = core.db.all<{ spaceId: string }>(
-      `SELECT bot.spaceId FROM space_members bot JOIN space_members own USING (spaceId)
-        WHERE bot.userId = ? AND own.userId = ? ORDER BY own.position`,
-      params.botUserId,
-      account.id,
-    );
-    const ids = spaces.map(({ spaceId }) => spaceId);
+  api.get('/spaces/bots/:botUserId/spaces', ({ core, account, deviceId, params }) => {
+    const ids = listSharedSpaceIds(core, account.id, params.botUserId, deviceId);
     return {
       spaceIds: ids.filter((id) => id !== LEGACY_SPACE_ID),
       global: ids.includes(LEGACY_SPACE_ID),
