@@ -266,7 +266,7 @@ test('an invite link lets users join or creates a join request, and a replaced l
   const outsider = await signIn(server);
   const loadPreview = async (value: string) =>
     (await outsider.call('GET', `/group-invite-links/${value}`)).body;
-  expect((await loadPreview(token)).revokedAt).toBeTruthy();
+  expect(await loadPreview(token)).toEqual({ conversationId: chatId, revokedAt: expect.any(String) });
   expect(await loadPreview(newToken)).toMatchObject({
     revokedAt: null,
     alreadyMember: false,

@@ -166,6 +166,7 @@ export const groupRoutes = defineRoutes((api) => {
     const { targetId, revokedAt } = requireInviteLink(core, params.token);
     const chat = findChat(core, targetId);
     if (!chat) throw fail(404, 'no such link');
+    if (revokedAt) return { conversationId: chat.id, revokedAt };
     return {
       conversationId: chat.id,
       groupTitle: chat.title,

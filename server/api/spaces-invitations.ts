@@ -96,6 +96,7 @@ export const spaceInvitationRoutes = defineRoutes((api) => {
   api.get('/space-invite-links/:token', ({ core, account, params }) => {
     const { targetId, revokedAt } = requireInviteLink(core, params.token);
     const space = requireSpace(core, targetId);
+    if (revokedAt) return { spaceId: space.id, revokedAt };
     return {
       spaceId: space.id,
       spaceNameCiphertext: space.nameCiphertext,

@@ -77,6 +77,10 @@ test('joining by link also accepts the invitation', async () => {
   await anna.call('POST', `/spaces/${spaceId}/invite-link/reset`);
   const eva = await signIn(server);
   expect((await eva.call('POST', `/space-invite-links/${token}/accept`)).status).toBe(404);
+  expect((await eva.call('GET', `/space-invite-links/${token}`)).body).toEqual({
+    spaceId,
+    revokedAt: expect.any(String),
+  });
 });
 
 test('an invitation expires after a week', async () => {
