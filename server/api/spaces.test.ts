@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type ApiUser, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
+import { asDataUri, createSolidWebp } from '../../tests/helpers/solid-image';
 import { recordCall } from './calls-store.ts';
 
 const GLOBAL = '00000000-0000-4000-8000-000000000001';
@@ -171,7 +172,12 @@ test('an announcement reaches every member’s notices of the space, and deletin
   const spaceId = await createSpace(anna);
   await join(boris, spaceId);
   expect((await boris.call('POST', `/spaces/${spaceId}/announce`, { text: 'x' })).status).toBe(403);
+  await anna.call('PATCH', '/users/me', { avatar: asDataUri(createSolidWebp(9)) });
+  await anna.call('PATCH', '/users/me/privacy', { profilePhoto: 'CONTACTS' });
+  await boris.connect();
   await anna.call('POST', `/spaces/${spaceId}/announce`, { text: 'Встреча в пять' });
+  const { message } = await boris.nextEvent('message.new');
+  expect(message.systemNoticePayload).toMatchObject({ actorUserId: anna.id, authorAvatarUrl: null });
   const { systemStreams } = (await boris.call('GET', '/conversations?includeSystem=true')).body;
   const stream = systemStreams.find((chat: { spaceId: string }) => chat.spaceId === spaceId);
   expect(stream).toMatchObject({ type: 'system', unreadCount: 1 });

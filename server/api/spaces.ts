@@ -4,7 +4,7 @@ import { randomUUID } from 'node:crypto';
 import type { MemberRole, NotificationSchedule } from '../../src/model/types/chats';
 import type { AutoJoinGroup, Space, SpaceBotRight, SpaceMember } from '../../src/model/types/spaces';
 import { LEGACY_SPACE_ID } from '../../src/model/types/spaces.ts';
-import { getAvatarUrl, getRequestedBotRights } from '../core/accounts.ts';
+import { getRequestedBotRights } from '../core/accounts.ts';
 import type { Core } from '../core/core.ts';
 import { fail } from '../core/errors.ts';
 import {
@@ -139,10 +139,12 @@ export const spaceRoutes = defineRoutes((api) => {
       message: text(body, 'text', { max: MAX_ANNOUNCEMENT_LENGTH }),
       actorUserId: account.id,
       authorDisplayName: findSpaceMember(core, params.id, account.id)?.displayName ?? account.displayName,
-      authorAvatarUrl: getAvatarUrl(core, account),
     };
     core.db.transaction(() => {
-      for (const userId of listSpaceMemberIds(core, params.id)) notify(core, userId, params.id, payload);
+      for (const userId of listSpaceMemberIds(core, params.id)) {
+        const author = summarizePeople(core, userId, [account.id]).get(account.id)!;
+        notify(core, userId, params.id, { ...payload, authorAvatarUrl: author.avatarUrl });
+      }
     });
   });
 
