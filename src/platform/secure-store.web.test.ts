@@ -60,7 +60,8 @@ test('a full browser stores a new token, encrypted, until there is space again',
   browser.isFull = false;
   const nextTab = await openTab();
   expect(await nextTab.getItem('refresh_token')).toBeNull();
-  await nextTab.setItem('access_token', 'sixth');
+  await setItem('access_token', 'sixth'); // the first tab is still open
+  expect(await nextTab.getItem('access_token')).toBe('sixth');
   expect([await nextTab.getItem('refresh_token'), Object.keys(localEntries)]).toEqual([null, []]);
 });
 

@@ -8,24 +8,19 @@ const PREFERENCE_PREFIX = 'kestrup:';
 const FALLBACK_PREFIX = 'sealed:';
 const changes = createCrossTabChannel<string>('secure-store');
 
-let encryptionKey: Promise<CryptoKey> | null = null;
-
-/** The key stays in the browser and cannot be exported: copied files alone cannot be decrypted. */
-function getEncryptionKey(): Promise<CryptoKey> {
-  encryptionKey ??= (async () => {
-    const stored = await readRecord<CryptoKey>('keys', 'sealing');
-    if (stored) return stored;
-    deleteAllFallbacks(); // the previous key, which could decrypt them, is gone
-    const newKey = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
-      'encrypt',
-      'decrypt',
-    ]);
-    return writeRecordIfAbsent('keys', 'sealing', newKey); // two tabs may start at the same time
-  })().catch((error) => {
-    encryptionKey = null;
-    throw error;
-  });
-  return encryptionKey;
+/**
+ * The key stays in the browser and cannot be exported: copied files alone cannot be decrypted. It is not kept in
+ * memory: once the browser has deleted all data, an open page would encrypt new items with a key that is gone.
+ */
+async function getEncryptionKey(): Promise<CryptoKey> {
+  const stored = await readRecord<CryptoKey>('keys', 'sealing');
+  if (stored) return stored;
+  deleteAllFallbacks(); // the previous key, which could decrypt them, is gone
+  const newKey = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
+    'encrypt',
+    'decrypt',
+  ]);
+  return writeRecordIfAbsent('keys', 'sealing', newKey); // two tabs may start at the same time
 }
 
 /**
@@ -90,16 +85,17 @@ function deleteAllFallbacks() {
 async function decryptItem(name: string): Promise<string | null> {
   // Read before the record: if that is written in between, it is the newer one.
   const fallback = readFallback(name);
-  const record = await readRecord<EncryptedItem>('secrets', name);
-  const replacesRecord = fallback?.replacedRecordId === getRecordId(record);
+  const [record, encryptionKey] = await Promise.all([
+    readRecord<EncryptedItem>('secrets', name),
+    readRecord<CryptoKey>('keys', 'sealing'),
+  ]);
+  const encrypted = fallback?.replacedRecordId === getRecordId(record) ? fallback : record;
   // To free space, browsers delete all records of a site. Without the key, the fallback cannot be decrypted.
-  const isFallbackValid = replacesRecord && (await readRecord('keys', 'sealing')) !== undefined;
-  const encrypted = isFallbackValid ? fallback : record;
-  if (!encrypted) return null;
+  if (!encrypted || !encryptionKey) return null;
   const additionalData = new TextEncoder().encode(name);
   const plain = await crypto.subtle.decrypt(
     { name: 'AES-GCM', iv: encrypted.nonce, additionalData },
-    await getEncryptionKey(),
+    encryptionKey,
     encrypted.box,
   );
   return new TextDecoder().decode(plain);
