@@ -15,7 +15,7 @@ import {
   type SendOptions,
   sendFieldValue,
 } from '@/messaging/encrypted-contact-fields';
-import type { Contact } from '@/model/types/people';
+import type { Contact, UserSummary } from '@/model/types/people';
 import { cacheContactPhoto } from '@/session/native-push';
 import { prefetchNotificationAvatar } from '@/session/notifications';
 import { onEventOrReconnect } from '@/session/server-events';
@@ -49,8 +49,11 @@ interface ContactsState {
   loadLocalFirst(): Promise<void>;
   refresh(): Promise<void>;
   refreshIfStale(): Promise<void>;
-  /** Returns whether a parent has to approve the contact first. */
-  add(userId: string, imported?: boolean): Promise<boolean>;
+  /**
+   * Returns whether a parent has to approve the contact first. An import, which may add hundreds, passes the
+   * person as `imported`: they appear without fetching the whole list again.
+   */
+  add(userId: string, imported?: UserSummary): Promise<boolean>;
   remove(userId: string): Promise<void>;
   /** Removes the contacts added by the phone-book import and returns their number. */
   removeImported(): Promise<number>;
@@ -205,11 +208,13 @@ const initialize: StateCreator<ContactsState> = (set, get) => {
       if (get().hasFailed || isOver(fetchedAt, LIST_TTL_MS)) await refresh();
     },
 
-    async add(userId, imported = false) {
-      const needsApproval = await addContact(userId, imported);
+    async add(userId, imported) {
+      const needsApproval = await addContact(userId, imported !== undefined);
       responseGuard.invalidate();
       if (needsApproval && !imported) toast(APPROVAL_REQUESTED);
-      await refresh();
+      // After a failed refresh, the person may already be a contact with an alias.
+      if (!imported || get().hasFailed) await refresh();
+      else if (!needsApproval && !get().isContact(userId)) show([...get().contacts, imported]);
       return needsApproval;
     },
 

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import type { UserSummary } from '@/model/types/people';
 import { type ApiUser, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
 
@@ -113,7 +114,7 @@ test('alias, note and photo are readable only on the device, and work without th
 test('contacts stay while the server fails, and disappear when another device has removed the last of them', async () => {
   const anna = await server.createAccount();
   const app = await startApp(anna);
-  await app.contacts().add(eva.id, /* imported */ true);
+  await app.contacts().add(eva.id);
   const otherDevice = await signIn(server, anna, { device: false });
   await otherDevice.call('DELETE', `/contacts/${eva.id}`);
   await server.control('PATCH', '/switches', { failNext: { count: 99, status: 503 } });
@@ -122,11 +123,18 @@ test('contacts stay while the server fails, and disappear when another device ha
   await server.control('PATCH', '/switches', { failNext: null });
   await app.contacts().refresh();
   expect(app.contacts().contacts).toEqual([]);
-  await app.contacts().add(eva.id, /* imported */ true);
+  await app.contacts().add(eva.id, { id: eva.id } as UserSummary);
   await app.contacts().removeImported();
   expect(app.contacts().contacts).toEqual([]);
   await app.contacts().loadLocalFirst();
   expect(app.contacts().contacts).toEqual([]);
+});
+
+test('an imported contact appears before the whole list is fetched again', async () => {
+  const app = await startApp(await server.createAccount());
+  delayFirstResponse('/contacts');
+  await app.contacts().add(eva.id, { id: eva.id } as UserSummary);
+  expect(app.contacts().isContact(eva.id)).toBe(true);
 });
 
 test('a list that was loading during a change does not restore old data', async () => {

@@ -98,7 +98,7 @@ async function importAddressBook(
     try {
       if (isNew && (await listExcluded()).has(profile.id)) continue; // removed since the import started
       checkAccount();
-      const needsApproval = isNew && (await useContactsStore.getState().add(profile.id, /* imported */ true));
+      const needsApproval = isNew && (await useContactsStore.getState().add(profile.id, profile));
       checkAccount();
       if (needsApproval) {
         result.needsApproval = true;

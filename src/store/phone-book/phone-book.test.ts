@@ -157,9 +157,9 @@ test('a contact removed during an import stays removed', async () => {
   await app.contacts().add(ids.gleb!);
   const { add, remove } = app.contacts();
   app.setContacts({
-    async add(userId, isImported) {
+    async add(userId, person) {
       await remove(ids.gleb!);
-      return add(userId, isImported);
+      return add(userId, person);
     },
   });
   expect(await app.importChangedContacts()).toBe(1);
@@ -199,6 +199,13 @@ test('an import before the contacts have loaded keeps the names given by the use
   await expect(app.getUnregisteredFromServerPhoneBook()).rejects.toThrow('Network request failed');
   app.lock().unlock(); // the contacts have to be loaded again
   expect(await app.importDeviceContacts()).toMatchObject({ matched: 0, alreadyContacts: 1 });
+  expect(app.contacts().contactsById[ids.boris!]?.displayAlias).toBe('Борис Петрович');
+
+  app.lock().enterDecoyMode();
+  app.lock().unlock();
+  const failNext = { count: 1, status: 503, method: 'GET', path: '/contacts' };
+  await server.control('PATCH', '/switches', { failNext });
+  await app.importDeviceContacts();
   expect(app.contacts().contactsById[ids.boris!]?.displayAlias).toBe('Борис Петрович');
 });
 
