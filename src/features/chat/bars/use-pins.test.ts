@@ -11,7 +11,7 @@ import { type ChatView, ChatViewContext, type ChatViewState } from '../chat-view
 import { usePins, usePinUpdates } from './use-pins';
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-vi.stubGlobal('fetch', async () => Response.json({}, { status: 404 }));
+vi.stubGlobal('fetch', () => new Promise(() => {})); // stored pins do not wait for the server
 
 /** Older than the loaded history. */
 const pinned = message(1, { cryptoFormat: 'STUB_V1' });

@@ -6,8 +6,7 @@ import { onPinChanged } from '@/session/realtime-events';
 import { setLocalConversationPins } from '@/storage/conversations';
 import { onLocalMessagesChanged } from '@/storage/messages';
 import type { LocalMessagesChange } from '@/storage/types';
-import { useAuthStore } from '@/store/auth-store';
-import { loadReplyOriginals, loadStandaloneMessageRow, useMessageStore } from '@/store/message-store';
+import { loadReplyOriginals, useMessageStore } from '@/store/message-store';
 import { setPins } from '../actions/pin';
 import { useChatState, useChatView } from '../chat-view';
 import { plainTextOf } from '../rows/row-text';
@@ -63,7 +62,7 @@ export function usePins(): Pin[] {
     const row = rows?.find((candidate) => candidate.messageId === messageId);
     return row ? getPinText(row) : (fetchedTexts[messageId] ?? previewText);
   });
-  // Pins outside the loaded history are fetched even if they have a saved preview, which may be outdated.
+  // Pins outside the loaded history are looked up even if they have a saved preview, which may be outdated.
   const missingPin = pinnedMessages.find(
     ({ messageId }) =>
       fetchedTexts[messageId] === undefined && !rows?.some((candidate) => candidate.messageId === messageId),
@@ -73,14 +72,13 @@ export function usePins(): Pin[] {
   const hasRows = rows !== undefined;
   useEffect(() => {
     if (!missingId || !hasRows) return;
-    const ownId = useAuthStore.getState().user?.id ?? null;
-    loadStandaloneMessageRow(chatId, missingId, ownId)
-      .then((row) => (row ? getPinText(row) : null))
+    loadReplyOriginals(view.context(), [missingId])
+      .then(([row]) => (row ? getPinText(row) : null))
       .catch(() => null)
       .then((text) =>
         setFetchedTexts((previous) => ({ ...previous, [missingId]: text ?? savedPreview ?? 'Сообщение' })),
       );
-  }, [chatId, missingId, savedPreview, hasRows]);
+  }, [view, missingId, savedPreview, hasRows]);
 
   // The author may edit a pinned message that is not in the loaded history.
   const refreshChangedPins = useEffectEvent(async ({ messageIds = [] }: LocalMessagesChange) => {
