@@ -1,4 +1,4 @@
-import { ScrollView, Text, View } from 'react-native';
+import { FlatList, Text, View } from 'react-native';
 import { useToday } from '@/core/clock';
 import { getAvatarColor, getDisplayName } from '@/model/people';
 import { formatClockTime, formatConversationListTime } from '@/model/times';
@@ -14,11 +14,13 @@ import type { Reader } from './readers';
 export function ReadersPanel({ readers, width }: { readers: Reader[]; width: number }) {
   const styles = useStyles();
   return (
-    <ScrollView style={[styles.panel, { width }]} contentContainerStyle={styles.content}>
-      {readers.map((reader) => (
-        <ReaderLine key={reader.userId} reader={reader} />
-      ))}
-    </ScrollView>
+    <FlatList
+      style={[styles.panel, { width }]}
+      contentContainerStyle={styles.content}
+      data={readers}
+      keyExtractor={({ userId }) => userId}
+      renderItem={({ item }) => <ReaderLine reader={item} />}
+    />
   );
 }
 
