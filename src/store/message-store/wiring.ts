@@ -39,7 +39,7 @@ import { refreshOutdatedChats, resumeWorkOfClosedTabs, subscribeToOtherTabs } fr
 import { replayAfterPages } from './arriving/pages-in-flight';
 import { resumeFileEdits } from './changing/file-edits';
 import { rebaseChange } from './changing/rebase-changes';
-import { revertRejectedChange } from './changing/rejected-changes';
+import { showServerVersion } from './changing/rejected-changes';
 import { applyDiscussionChanged } from './discussions';
 import { showLocalNewMessages } from './history/catch-up';
 import { preloadChatsWithUnsent } from './opening/open';
@@ -86,7 +86,7 @@ export function wireMessageStore(): void {
   watchUploads();
   onChatKeysChanged(redecode);
   setChangeRebaser(rebaseChange);
-  onQueuedChangeRejected(revertRejectedChange);
+  onQueuedChangeRejected(showServerVersion);
   setNewestMessagesPreviewer(previewInboxMessages);
   setInboxMessagesIngester(ingestInboxMessages);
   setPeerReadsApplier(applyPeerReadCursors);

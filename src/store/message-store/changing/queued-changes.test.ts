@@ -1,18 +1,26 @@
 import { expect, test, vi } from 'vitest';
 import { recordServerTime } from '@/core/clock';
 import { setDecoyMode, setOwnUserId } from '@/core/current-account';
+import { prepareStubEnvelope } from '@/crypto/legacy-stub';
 import { contextOfDetail } from '@/messaging/chat-context';
 import { flushPendingOperations } from '@/messaging/pending-operations';
 import { encodeAttachmentMessage } from '@/model/contents/attachments';
+import { upsertLocalConversation } from '@/storage/conversations';
 import { getLocalDb } from '@/storage/local-db';
 import { listMessagePlans, saveMessagePlan } from '@/storage/message-plans';
-import { getMessageById, getReactionsForMessages, upsertMessages, writeViews } from '@/storage/messages';
+import {
+  getMessageById,
+  getMessageViews,
+  getReactionsForMessages,
+  upsertMessages,
+  writeViews,
+} from '@/storage/messages';
 import {
   deletePendingOperation,
   enqueuePendingOperation,
   listPendingOperations,
 } from '@/storage/pending-operations';
-import { message, signInNewUser } from '@/storage/test-fixtures';
+import { chat, message, signInNewUser } from '@/storage/test-fixtures';
 import { useMessageStore } from '..';
 import { viewOf } from '../decode';
 import { resumeFileEdits } from './file-edits';
@@ -213,6 +221,31 @@ test('a pending edit is dropped for a newer text that cannot be decrypted, even 
   expect(requests).not.toContain('PATCH');
   expect(await listPendingOperations()).toEqual([]);
   recordServerTime(Date.now());
+});
+
+test('a pending edit merged with a newer text shows the result, even without an event', async () => {
+  signInNewUser();
+  const encrypt = async (text: string) => (await prepareStubEnvelope('chat', 1, text)).ciphertext;
+  const sent = message(1, { cryptoFormat: 'STUB_V1', ciphertext: await encrypt('☐ хлеб\n☐ соль') });
+  await upsertLocalConversation(chat());
+  await upsertMessages([sent]);
+  await writeViews([viewOf(sent, { renderText: '☐ хлеб\n☐ соль', decodeStatus: 'decoded' })]);
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')));
+  await useMessageStore.getState().editMessage(context, sent.messageId, '☑ хлеб\n☐ соль', []);
+  const stored = {
+    ...sent,
+    id: sent.messageId,
+    ciphertext: await encrypt('☐ хлеб\n☑ соль'),
+    editedAt: '2026-01-01T12:00:00.000Z',
+  };
+  vi.stubGlobal('fetch', async (_address: string, { method, body }: RequestInit) => {
+    if (method === 'PATCH')
+      Object.assign(stored, JSON.parse(String(body)), { editedAt: '2026-01-01T12:00:05.000Z' });
+    return Response.json({ message: stored });
+  });
+  await flushPendingOperations();
+  const readText = async () => (await getMessageViews([sent.messageId])).get(sent.messageId)?.renderText;
+  await expect.poll(readText).toBe('☑ хлеб\n☑ соль');
 });
 
 test('a vote waits behind the decoy PIN, where the app cannot check whether another device has voted', async () => {

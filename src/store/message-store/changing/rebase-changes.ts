@@ -13,8 +13,12 @@ import { getLocalConversation } from '@/storage/conversations';
 import { getAccountDb } from '@/storage/local-db';
 import { messageRecordFromEnvelope } from '@/storage/messages';
 import type { PendingOperation } from '@/storage/types';
+import { createDevLogger } from '@/tools/dev-logger';
 import { decryptEnvelope } from '../decode';
 import { encryptContent, type KnownContent } from './edits';
+import { showServerVersion } from './rejected-changes';
+
+const log = createDevLogger('message-store');
 
 type Payload = PendingOperation['payload'];
 
@@ -69,6 +73,9 @@ async function rebaseEdit(edit: PendingOperation, message: MessageEnvelope): Pro
     mergeFiles(files, own.attachments, current.attachments),
   );
   if (content === current.renderText) return null;
+  // The event of the merged edit may arrive before the response, and is then ignored: the edit still counts as
+  // unsent.
+  void showServerVersion(edit).catch((error) => log('loading a merged edit failed', { error }));
   const record = messageRecordFromEnvelope(message);
   return { ciphertext: await encryptContent(contextOfRecord(conversation), content, { record }) };
 }

@@ -6,10 +6,10 @@ import { loadPage } from '../arriving/pages-in-flight';
 import { resetPreviewToLatestLocal } from '../previews';
 
 /**
- * Shows the server's version of a message after a refused change. The change had already been shown as done,
- * and the earlier state is no longer known here. The user's later changes are kept.
+ * Shows the server's version of a message once its change in flight is done: one that was refused had already
+ * been shown, and the earlier state is no longer known here. The user's later changes are kept.
  */
-export async function revertRejectedChange({
+export async function showServerVersion({
   conversationId,
   targetId: messageId,
 }: PendingOperation): Promise<void> {
