@@ -5,6 +5,7 @@ import { getConversationErrorMessage } from './conversation-errors';
 test.each([
   [new TimeoutError(1), 'addMember', /^Проблема с сетью/],
   [new ApiError(403, { message: 'E2E_MEMBER_NOT_READY' }), 'addMember', /^Чат защищён/],
+  [new ApiError(403, { message: ['E2E_MEMBER_NOT_READY'] }), 'addMember', /^Чат защищён/],
   [new ApiError(403, { message: 'BOT_ACCESS_CLOSED' }), 'addMember', /^Доступ к боту закрыт/],
   [new ApiError(403, { message: 'BOT_ACCESS_CLOSED' }), 'createGroup', /^Доступ к боту закрыт/],
   [new ApiError(403, { message: 'toString' }), 'addMember', /^Добавлять участников/],

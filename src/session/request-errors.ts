@@ -1,14 +1,18 @@
-/** An unsuccessful response. `body` is the parsed body, or null if there was none. */
+/**
+ * An unsuccessful response. `body` is the parsed body, or null if there was none. A `message` that is a list is
+ * joined to a single text.
+ */
 export class ApiError extends Error {
   override name = 'ApiError';
   readonly status: number;
   // biome-ignore lint/suspicious/noExplicitAny: callers read the fields of the error they expect
   readonly body: any;
 
-  constructor(status: number, body: unknown = null) {
+  constructor(status: number, body: ApiError['body'] = null) {
     super(`API request failed: ${status}`);
     this.status = status;
-    this.body = body;
+    const message: unknown = body?.message;
+    this.body = Array.isArray(message) ? { ...body, message: message.join(' ') } : body;
   }
 }
 

@@ -22,7 +22,7 @@ interface ServerError {
 
 function parseServerError(error: ApiError): ServerError {
   const body = (error.body ?? {}) as { errorCode?: unknown; message?: unknown; retryAfterSeconds?: unknown };
-  const message = Array.isArray(body.message) ? body.message.join(' ') : body.message;
+  const { message } = body;
   return {
     status: error.status,
     errorCode: typeof body.errorCode === 'string' ? body.errorCode : null,
