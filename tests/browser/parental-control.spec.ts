@@ -61,6 +61,9 @@ test('a parent registers a child, who can write to a stranger only while the par
   await chatRow(marina, 'Уведомления').first().click();
   await marina.getByRole('button', { name: 'Одобрить' }).click();
   await expect(marina.getByText('Одобрено')).toBeVisible();
+  await marina.getByRole('button', { name: 'Закрыть чат' }).click();
+  await chatRow(marina, 'Уведомления').first().click();
+  await expect(marina.getByText('Одобрено')).toBeVisible();
 
   await liza.goto('/chats');
   await openChatWith(liza, stranger);

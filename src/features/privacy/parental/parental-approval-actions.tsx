@@ -1,10 +1,10 @@
 import { useRouter } from 'expo-router';
-import { useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import { decideApproval, getParentalErrorMessage } from '@/api/parental-api';
 import { AccountChangedError } from '@/core/current-account';
 import { toast } from '@/store/toast';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { type Decision, useDecisionsStore } from './decisions-store';
 import { SmallButton } from './small-button';
 
 interface ParentalApprovalActionsProps {
@@ -18,11 +18,12 @@ const asNonEmptyString = (value: unknown) => (typeof value === 'string' && value
 export function ParentalApprovalActions({ payload }: ParentalApprovalActionsProps) {
   const styles = useStyles();
   const router = useRouter();
-  const [state, setState] = useState<'pending' | 'busy' | 'approved' | 'declined'>('pending');
   const requestId = asNonEmptyString(payload.requestId);
+  const state = useDecisionsStore((decisions) => decisions[requestId ?? '']) ?? 'pending';
   const userId = asNonEmptyString(payload.actorUserId);
   if (!requestId) return null;
 
+  const setState = (decision: Decision) => useDecisionsStore.setState({ [requestId]: decision });
   const decide = async (approve: boolean) => {
     setState('busy');
     try {
