@@ -66,6 +66,7 @@ export const deviceRoutes = defineRoutes((api) => {
       if (existing) removeDevice(core, existing, { keepSessionId: sessionId });
       for (const device of findSurplusDevices(core, account.id, id)) removeDevice(core, device);
     });
+    core.events.setSessionDevice(sessionId, id);
     core.events.sendToAccount(account.id, 'account.key_needed', {}, { exceptDeviceId: id });
     for (const chatId of core.directory.chatIdsOf(account.id)) requestKey(core, chatId, id);
     const hasOtherDevices = core.db.one('SELECT 1 FROM devices WHERE userId = ? AND id <> ?', account.id, id);

@@ -163,6 +163,16 @@ test('a new device requests the keys it lacks and is notified when it has them',
   expect(await laptop.nextEvent('conversation.e2e_updated')).toEqual({ conversationId: chatId });
 });
 
+test('a device that connected before it was registered is notified of its first keys', async () => {
+  const chatId = await openDirectChat();
+  const keyId = await activateFirstKey(chatId);
+  const laptop = await signIn(server, boris, { device: false });
+  await laptop.connect();
+  await laptop.registerDevice();
+  await anna.call('POST', `/conversations/${chatId}/key-envelopes`, createEnvelopes(1, keyId, anna, laptop));
+  expect(await laptop.nextEvent('conversation.e2e_updated')).toEqual({ conversationId: chatId });
+});
+
 test('if no device that received the key is connected, devices that may have it from a backup are asked for it', async () => {
   const chatId = await openDirectChat();
   await activateFirstKey(chatId);

@@ -130,6 +130,13 @@ export class Events {
     );
   }
 
+  /** A connection from before the registration receives the new device's events, such as its first keys. */
+  setSessionDevice(sessionId: string, deviceId: string) {
+    for (const connection of this.connections) {
+      if (connection.sessionId === sessionId) connection.deviceId = deviceId;
+    }
+  }
+
   closeSession(sessionId: string) {
     this.#sendAfterResponse(() => {
       for (const connection of this.connections) if (connection.sessionId === sessionId) connection.close();
