@@ -68,7 +68,7 @@ export async function buildWeb(folder = 'dist/web') {
     },
   });
   if (expo.status !== 0) {
-    console.error(`${expo.stdout}\n${expo.stderr}`.trim());
+    console.error([expo.error?.message, expo.stdout, expo.stderr].filter(Boolean).join('\n').trim());
     console.error('Building the web app failed.');
     process.exit(1);
   }
