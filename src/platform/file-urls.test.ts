@@ -1,6 +1,6 @@
 import { resolveObjectURL } from 'node:buffer';
 import { expect, test } from 'vitest';
-import { createFileUrl, revokeSentFileUrl } from './file-urls';
+import { createFileUrl, createInertUrl, revokeSentFileUrl } from './file-urls';
 import { retainUrl } from './retained-urls';
 
 type Which = 'original' | 'copy';
@@ -19,4 +19,14 @@ test.each<[string, { inUse: Which[]; existing: Which[] }]>([
   revokeSentFileUrl(urls.copy);
   const exists = (which: Which) => resolveObjectURL(urls[which]) !== undefined;
   expect((['original', 'copy'] as const).filter(exists)).toEqual(existing);
+});
+
+test.each([
+  ['text/html', 'application/octet-stream'],
+  ['application/xhtml+xml', 'application/octet-stream'],
+  ['', 'application/octet-stream'], // Firefox would detect a page
+  ['image/jpeg', 'image/jpeg'],
+])('the URL of a received file of type "%s" has the type "%s"', async (type, expected) => {
+  const url = await createInertUrl(new Blob(['<script></script>'], { type }));
+  expect(resolveObjectURL(url)?.type).toBe(expected);
 });

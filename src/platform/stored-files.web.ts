@@ -1,5 +1,5 @@
 import { createCrossTabChannel } from './cross-tab-channel';
-import { getBlobByUrl } from './file-urls';
+import { createInertUrl, getBlobByUrl } from './file-urls';
 import { deleteRecord, readRecords, writeRecord } from './indexed-db';
 import { isUrlRetained } from './retained-urls';
 import { runInWorker } from './run-in-worker';
@@ -226,7 +226,9 @@ export async function getStoredFileUri(name: string): Promise<string | null> {
     removeRecords(name); // the browser has deleted it
     return null;
   }
-  const newUrl = urls.get(name) ?? URL.createObjectURL(file);
+  const createdUrl = await createInertUrl(file);
+  const newUrl = urls.get(name) ?? createdUrl;
+  if (newUrl !== createdUrl) URL.revokeObjectURL(createdUrl); // another call was faster
   urls.set(name, newUrl);
   if (urls.size > MAX_URLS) {
     const [unused] = [...urls].find(([, other]) => other !== newUrl && !isUrlRetained(other)) ?? [];
