@@ -1,4 +1,4 @@
-/** The message texts of one chat, with only the columns needed to search a long history. */
+/** The texts of messages, with only the columns needed to search a long history. */
 import { getLocalDb } from '../local-db';
 import { JSON_LIST } from '../rows';
 import type { DecodedMessageText, MessageView } from '../types';
@@ -33,4 +33,16 @@ export async function readMessageTexts(messageIds: string[]): Promise<MessageTex
   return db.getAll<MessageText>(`${TEXTS} WHERE message.messageId IN ${JSON_LIST} ${IS_VISIBLE}`, [
     JSON.stringify(messageIds),
   ]);
+}
+
+/** Lists the files in these chats. Only the messages name them: downloads are stored without their chat. */
+export async function listAttachmentIds(conversationIds: string[]): Promise<string[]> {
+  const db = await getLocalDb();
+  const messages = await db.getAll<{ renderText: string }>(
+    `${TEXTS} WHERE message.conversationId IN ${JSON_LIST} AND instr(renderText, '"attachmentId"') > 0`,
+    [JSON.stringify(conversationIds)],
+  );
+  return messages.flatMap(({ renderText }) =>
+    [...renderText.matchAll(/"attachmentId":\s*"([^"]+)"/g)].map(([, id]) => id!),
+  );
 }

@@ -2,7 +2,10 @@ import { beforeEach, expect, test } from 'vitest';
 import { setDecoyMode } from '@/core/current-account';
 import { openStoredFile } from '@/platform/stored-files';
 import { type AttachmentTransfer, upsertAttachmentTransfer } from '@/storage/attachment-transfers';
-import { signInNewUser } from '@/storage/test-fixtures';
+import { upsertMessages, upsertMessageView } from '@/storage/messages';
+import { message, signInNewUser } from '@/storage/test-fixtures';
+import { useConversationListStore } from '@/store/conversation-list-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { loadRecentFiles, stageRecentFile } from './recent-files';
 
 const TRANSFER = {
@@ -54,4 +57,21 @@ test('downloaded documents are not offered to other accounts, nor behind the dec
   setDecoyMode(false);
   signInNewUser();
   expect(await listNames()).toEqual([]);
+});
+
+test('documents from a hidden chat are only offered while the hidden chats are revealed', async () => {
+  const record = message(1);
+  const { messageId, conversationId } = record;
+  await upsertMessages([record]);
+  await upsertMessageView({
+    messageId,
+    conversationId,
+    renderText: `{"attachmentId":"${ID_PREFIX}1"}`,
+    decodeStatus: 'decoded',
+    decodedAt: '',
+  });
+  useConversationListStore.setState({ secretIds: new Set([conversationId]) });
+  expect(await listNames()).toEqual(['архив.zip']);
+  useHiddenChatsStore.setState({ revealed: true });
+  expect(await listNames()).toEqual(['архив.zip', 'список.pdf']);
 });

@@ -3,6 +3,9 @@ import type { StagedAttachment } from '@/features/media/picking/staged-files';
 import { listRecentDownloadedFiles } from '@/messaging/attachments/eviction';
 import { getStoredFileUri } from '@/platform/stored-files';
 import { listDownloadedAttachmentIds } from '@/storage/attachment-transfers';
+import { listAttachmentIds } from '@/storage/messages';
+import { isChatVisible } from '@/store/chat-visibility';
+import { useConversationListStore } from '@/store/conversation-list-store';
 import { guessMimeFromFileName } from './file-types';
 
 const MAX_SCANNED_FILES = 200;
@@ -14,11 +17,13 @@ const isDocument = ({ name }: RecentFile) => !/^(?:image|video|audio)\//.test(gu
 
 /**
  * Returns documents from chats, the most recently used first. Files of previous accounts stay on the device
- * for a while, so only those downloaded by this account are included.
+ * for a while, so only those downloaded by this account are included. Those of hidden chats are not.
  */
 export async function loadRecentFiles(): Promise<RecentFile[]> {
   const isSameAccount = createAccountCheck(); // the decoy PIN may be entered during the query
   const downloadedIds = await listDownloadedAttachmentIds();
+  const hiddenChatIds = [...useConversationListStore.getState().secretIds].filter((id) => !isChatVisible(id));
+  for (const id of await listAttachmentIds(hiddenChatIds)) downloadedIds.delete(id);
   if (!isSameAccount()) return [];
   return listRecentDownloadedFiles(MAX_SCANNED_FILES)
     .filter((file) => file.attachmentId && downloadedIds.has(file.attachmentId) && isDocument(file))
