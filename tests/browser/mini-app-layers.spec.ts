@@ -28,6 +28,14 @@ async function signInAndOpenApp(page: Page, baseURL: string | undefined) {
   await findNoteField(page, 'Эхо').fill('первая');
 }
 
+test('a minimised mini app that keeps taking the focus is closed', async ({ browser, baseURL }) => {
+  const page = await openWindow(browser, WIDE);
+  await signInAndOpenApp(page, baseURL);
+  await page.getByRole('button', { name: 'Свернуть' }).last().click();
+  await findNoteField(page, 'Эхо').evaluate(() => void setInterval(() => window.focus(), 20));
+  await expect(page.locator('iframe')).toHaveCount(0);
+});
+
 test('up to three minimised mini apps keep their state, and are restored from the bar', async ({
   browser,
   baseURL,

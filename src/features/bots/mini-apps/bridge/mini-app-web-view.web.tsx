@@ -11,9 +11,10 @@ const FIRST_MESSAGE_TIMEOUT_MS = 3000;
 export function MiniAppWebView(props: MiniAppWebViewProps) {
   const { ref, botName, backgroundColor, isHidden, onEvent, onLoadEnd } = props;
   const frame = useRef<HTMLIFrameElement>(null);
-  const isFocusBlocked = useFocusGuard(frame, isHidden);
   const [uri] = useState(props.uri);
   const [launch] = useState(() => trackLaunchOrigins(uri));
+  const close = () => onEvent('web_app_close', null, launch.getPage(new URL(uri).origin));
+  const isFocusBlocked = useFocusGuard(frame, isHidden, close);
 
   useImperativeHandle(ref, () => ({
     send(eventType, eventData, origin = '*') {
