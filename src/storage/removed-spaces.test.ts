@@ -3,7 +3,7 @@ import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { listLocalConversationIds, upsertLocalConversations } from './conversations';
 import { loadFeedCache, saveFeedCache } from './feed-cache';
 import { listMessagePlans, saveMessagePlan } from './message-plans';
-import { getMessageById, upsertMessages } from './messages';
+import { getMessageById, upsertMessages, upsertMessageView } from './messages';
 import { deleteRemovedChats, findChatsOutsideSpaces, SPACE_DATA_PREFIX } from './removed-spaces';
 import { chat, message, signInNewUser } from './test-fixtures';
 
@@ -21,11 +21,25 @@ test('chats of a hidden space are removed from every list with their messages, a
     message(2, { conversationId: 'secret', senderId: 'boris', discussionConversationId: 'comments' }),
     message(3, { conversationId: 'comments' }),
   ]);
+  for (const [messageId, conversationId] of [
+    ['message-1', 'shown'],
+    ['message-2', 'secret'],
+  ] as const) {
+    const renderText = `{"attachmentId":"${conversationId}-file"}`;
+    await upsertMessageView({
+      messageId,
+      conversationId,
+      renderText,
+      decodeStatus: 'decoded',
+      decodedAt: '',
+    });
+  }
   await saveFeedCache(`${SPACE_DATA_PREFIX}members:hidden-space`, '[]');
 
   const spaceIds = [LEGACY_SPACE_ID, 'shown-space'];
-  const { conversationIds } = await findChatsOutsideSpaces(spaceIds);
+  const { conversationIds, attachmentIds } = await findChatsOutsideSpaces(spaceIds);
   expect(conversationIds.toSorted()).toEqual(['archived', 'comments', 'listed', 'secret']);
+  expect(attachmentIds).toEqual(['secret-file']);
   await deleteRemovedChats(conversationIds, spaceIds);
   expect([...(await listLocalConversationIds())].toSorted()).toEqual(['global', 'shown']);
   expect(await loadFeedCache(`${SPACE_DATA_PREFIX}members:hidden-space`)).toBeNull();

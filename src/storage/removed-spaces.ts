@@ -1,7 +1,7 @@
 import { LEGACY_SPACE_ID } from '@/model/types/spaces';
 import { writeBatch } from './db-queues';
 import { getLocalDb } from './local-db';
-import { notifyLocalMessagesChanged } from './messages';
+import { listAttachmentIds, notifyLocalMessagesChanged } from './messages';
 import { JSON_LIST } from './rows';
 
 /** The prefix of `local_feed_cache` keys for the data of a space, such as its members. */
@@ -29,13 +29,7 @@ export async function findChatsOutsideSpaces(spaceIds: string[]): Promise<Remove
     [LEGACY_SPACE_ID, JSON.stringify(spaceIds)],
   );
   const conversationIds = chats.map(({ conversationId }) => conversationId);
-  if (conversationIds.length === 0) return { conversationIds, attachmentIds: [] };
-  const files = await db.getAll<{ attachmentId: string }>(
-    `SELECT attachmentId FROM local_attachment_transfers
-      WHERE attachmentId IS NOT NULL AND conversationId IN ${JSON_LIST}`,
-    [JSON.stringify(conversationIds)],
-  );
-  return { conversationIds, attachmentIds: files.map(({ attachmentId }) => attachmentId) };
+  return { conversationIds, attachmentIds: await listAttachmentIds(conversationIds) };
 }
 
 /**

@@ -1,5 +1,6 @@
 import { deleteStoredFile, listStoredFiles, storedFilesReady } from '@/platform/stored-files';
 import { DOWNLOAD_FOLDER } from './cache';
+import { notifyFilesCleared } from './cached-files';
 
 const ID_LENGTH = 36;
 
@@ -9,8 +10,11 @@ export async function deleteDownloads(attachmentIds: string[]): Promise<void> {
   await storedFilesReady;
   const idsToDelete = new Set(attachmentIds);
   const idStart = DOWNLOAD_FOLDER.length + 1;
+  const deletedNames: string[] = [];
   for (const { name } of listStoredFiles(DOWNLOAD_FOLDER)) {
     if (!idsToDelete.has(name.slice(idStart, idStart + ID_LENGTH))) continue;
     await deleteStoredFile(name).catch(() => {}); // still open somewhere: the size limit removes it later
+    deletedNames.push(name);
   }
+  notifyFilesCleared(deletedNames); // they are downloaded again if their chat returns
 }
