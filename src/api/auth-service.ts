@@ -1,6 +1,6 @@
 import { createSignInCheck, getActiveAccountScope } from '@/core/account-scope';
 import { perAccount } from '@/core/account-store';
-import { getAccountKey, restoreAccountKey } from '@/crypto/account-key';
+import { getAccountKey, restoreAccountKey, waitForPasswordBackup } from '@/crypto/account-key';
 import {
   derivePasswordKeys,
   newKdf,
@@ -104,6 +104,8 @@ async function archiveAccountKey(encKey: Uint8Array, currentKeys: PasswordKeys |
   const userId = getActiveAccountScope();
   if (!userId) return undefined;
   const ownKey = await fallbackIfRefused(getAccountKey(), null);
+  // A running backup uses the current password. It must not overwrite the archive of the new one.
+  if (ownKey) await waitForPasswordBackup();
   // Also if the device has a newer key: the archive may be the only copy of the older one.
   const archivedKey =
     currentKeys && ownKey?.keyVersion !== 1

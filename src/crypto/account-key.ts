@@ -316,7 +316,9 @@ async function uploadArchive(operation: KeyOperation, key: AccountKey): Promise<
   const passwordKey = sessionPasswordKey(current.kdf.salt);
   if (!passwordKey) return;
   const { archive: stored } = current;
-  if (stored?.keyId !== key.kid) {
+  // Another device may have archived the key with the previous password.
+  const isUpToDate = stored?.keyId === key.kid && openAccountKey(passwordKey, userId, stored) !== null;
+  if (!isUpToDate) {
     if (stored && stored.keyVersion > key.keyVersion) return; // never replace a newer key
     const encryptedArchive = sealAccountKey(passwordKey, userId, key);
     // This may be the only copy of the older key, which existing notes and backups still need.

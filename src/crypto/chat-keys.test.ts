@@ -523,6 +523,34 @@ test('the archive is written again after a password change that did not include 
   expect(await app.backUpAccountKeyNow()).toBe(false);
 });
 
+test('a password change waits for a running backup, which still uses the previous password', async () => {
+  const person = await server.createAccount();
+  const app = await signIn(person);
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', async (...request: Parameters<typeof fetch>) => {
+    if (request[1]?.method === 'PUT') await sleep(500);
+    return fetch(...request);
+  });
+  const key = await app.getAccountKey();
+  const passwords = { currentPassword: person.password ?? '', newPassword: 'Новый-Пароль-77' };
+  await app.changePassword(passwords, person.email);
+  await sleep(500);
+  vi.unstubAllGlobals();
+  const newDevice = await signIn({ ...person, password: passwords.newPassword });
+  expect(await newDevice.getAccountKey()).toEqual(key);
+});
+
+test('an archive that another device has written with the previous password is replaced', async () => {
+  const { app, changePassword, person, passwords } = await signInWithArchive();
+  const key = await app.getAccountKey();
+  const archive = server.core.db.one<{ n: string; c: string }>('SELECT n, c FROM account_archives')!;
+  await changePassword();
+  server.core.db.run('UPDATE account_archives SET n = ?, c = ?', archive.n, archive.c);
+  await app.waitForPasswordBackup();
+  const newDevice = await signIn({ ...person, password: passwords.newPassword });
+  expect(await newDevice.getAccountKey()).toEqual(key);
+});
+
 test('a chat that had a key never falls back to the legacy format', async () => {
   const { people, chat } = await createPeople();
   const anna = await signIn(people[0]);
