@@ -11,7 +11,7 @@ import { getAccessToken } from '@/session/secure-vault';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { hydrateSessionForHeadless } from '@/store/auth-store';
 import { createDevLogger } from '@/tools/dev-logger';
-import { handleQuickReply } from './quick-reply';
+import { handleQuickReply, sendWaitingMessages } from './quick-reply';
 
 const log = createDevLogger('background-notification');
 
@@ -54,5 +54,7 @@ async function updateInboxAndBadge(): Promise<void> {
 }
 
 async function syncInbox(): Promise<void> {
-  if (await hydrateSessionForHeadless()) await runInboxSync('background-task');
+  if (!(await hydrateSessionForHeadless())) return;
+  await runInboxSync('background-task');
+  await sendWaitingMessages();
 }

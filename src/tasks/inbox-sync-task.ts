@@ -11,6 +11,7 @@ import { persistChatOpenSnapshotFromLocal, useMessageStore } from '@/store/messa
 import { createDevLogger } from '@/tools/dev-logger';
 import { type PushedEnvelope, parseCounts, parseEnvelopes, parsePreviews } from './push-content';
 import { beginPushLocalWrite } from './push-writes';
+import { sendWaitingMessages } from './quick-reply';
 import { revealEndToEndNotifications, revealSlimNotifications } from './reveal-notifications';
 import { writeSystemLog } from './system-log';
 import { prefetchConversationTail } from './tail-prefetch';
@@ -96,6 +97,7 @@ async function processPush(data: InboxSyncTaskData, releaseWrite: () => void): P
   const incompleteChatIds = [...pushedChatIds].filter((id) => !completeChatIds.has(id));
   await Promise.all(incompleteChatIds.map(prefetchConversationTail));
   await writeSnapshots(pushedChatIds);
+  await sendWaitingMessages();
   writeSystemLog('push-task', 'finished', { status, changed });
 }
 

@@ -3,6 +3,7 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { createSignInCheck } from '@/core/account-scope';
 import { contextOfRecord } from '@/messaging/chat-context';
 import { plainMarkup } from '@/model/markup';
+import { getAppState } from '@/platform/app-state';
 import { yieldToRender } from '@/platform/yield-to-render';
 import {
   claimNotificationResponse,
@@ -163,6 +164,12 @@ async function sendReply(
     log('sending a reply failed', { error: String(error) });
     return isSameSignIn() ? 'failed' : 'dropped'; // a user who signed in meanwhile must not see its text
   }
+}
+
+/** Sends the messages that are waiting in the outbox. In the foreground, a timer does that. */
+export async function sendWaitingMessages(): Promise<void> {
+  if (getAppState() === 'active') return;
+  await useMessageStore.getState().flushPendingOutgoing({ includesRefused: false });
 }
 
 /**

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { contextOfRecord } from '@/messaging/chat-context';
 import type { MessageEnvelope } from '@/model/types/messages';
 import type { ConversationContext } from '@/model/types/timeline';
 import { TestClient } from '../../tests/helpers/client';
@@ -45,6 +46,7 @@ async function startApp() {
 
 /** Simulates a process started without screens: not connected, and no user until a task finds the session. */
 function closeApp() {
+  app.setAppStateForTest('background');
   app.disconnectPresenceSocket();
   app.useAuthStore.setState({ status: 'bootstrapping', user: null });
   app.setActiveAccountScope(null);
@@ -166,6 +168,21 @@ test('a reply typed into a notification of the app itself is sent while the app 
   await anna.waitForText(withBoris, 'Лучше взять');
 });
 
+test.each(['native-inbox-sync', 'background-notification'])(
+  'a message that could not be sent before the app closed is sent by the task %s',
+  async (task) => {
+    const text = `Я в метро ${task}`;
+    await app.hydrateSessionForHeadless();
+    const chat = contextOfRecord((await app.getLocalConversation(chatId))!);
+    await server.control('PATCH', '/switches', { failNext: { count: 1000, status: 503 } });
+    await app.useMessageStore.getState().sendMessage(chat, text);
+    closeApp();
+    await server.control('PATCH', '/switches', { failNext: null });
+    await runTask(task, { syncId: 'offline' });
+    await anna.waitForText(withBoris, text);
+  },
+);
+
 test('a chat can be marked as read from its notification', async () => {
   const { envelope } = await writeToBoris('Прочти');
   await runTask('background-notification');
@@ -258,7 +275,6 @@ test('notifications of comments show their text, unless the group is hidden', as
 });
 
 test('the native service keeps the connection open while the app is closed', async () => {
-  app.setAppStateForTest('background');
   mockResults.getBackgroundConnectionSettings = { enabled: false };
   await runTask('background-connection');
   expect(callsOf('acquireBackgroundKeepAlive')).toEqual([]);
