@@ -140,8 +140,8 @@ async function findAccountKey(operation: KeyOperation): Promise<AccountKey | nul
   const state = await lookUpState(operation);
   if (!state?.enabled) return null;
   if (state.keyVersion === null) {
-    const archive = await decryptArchive(operation);
-    return archive.status === 'unknown' ? null : createKeyVersion(operation, 1, state, archive.key);
+    const { status } = await decryptArchive(operation);
+    return status === 'unknown' ? null : createKeyVersion(operation, 1, state);
   }
 
   const stored = await readStoredKey(STORE_ID, state.keyVersion);
@@ -167,7 +167,7 @@ async function findAccountKey(operation: KeyOperation): Promise<AccountKey | nul
     }
     // An archive that could not be read may hold the only copy, so no new key replaces it.
     const confirmedState = archive.status === 'unknown' ? null : await confirmLoss(operation, state);
-    if (confirmedState) return createKeyVersion(operation, state.keyVersion + 1, confirmedState, archive.key);
+    if (confirmedState) return createKeyVersion(operation, state.keyVersion + 1, confirmedState);
   }
   await requestKeyFromOtherDevices(operation);
   return null;
@@ -220,14 +220,13 @@ async function requestKeyFromOtherDevices({ account, memory }: KeyOperation): Pr
     .catch((error) => log('requesting the key from other devices failed', { error: String(error) }));
 }
 
-/** `archivedKey` is the key found in the archive. It is reused if it has the required version. */
+/** Reuses a key of this version that the server has lost: existing notes and backups need it. */
 async function createKeyVersion(
   operation: KeyOperation,
   keyVersion: number,
   state: AccountKeyState,
-  archivedKey?: AccountKey,
 ): Promise<AccountKey | null> {
-  const key = archivedKey?.keyVersion === keyVersion ? archivedKey : newVersionedKey(keyVersion);
+  const key = (await readStoredKey(STORE_ID, keyVersion)) ?? newVersionedKey(keyVersion);
   try {
     await postEnvelopes(operation, key, state.devices);
   } catch (error) {
@@ -237,6 +236,7 @@ async function createKeyVersion(
   }
   await writeStoredKey(operation.account, STORE_ID, key);
   operation.memory.state = null;
+  operation.memory.archivedKey = null; // the server may have lost the archive, too
   void syncArchive(operation, key);
   return key;
 }

@@ -392,6 +392,18 @@ test('the account gets a new key if neither the archive nor any device has the o
   expect(await fresh.getAccountKey()).toMatchObject({ keyVersion: 2 });
 });
 
+test('notes stay readable if the server has lost the account key', async () => {
+  const device = await signIn(await server.createAccount());
+  const alias = await device.encryptContactAlias('u9', 1, 'Сосед');
+  await device.waitForPasswordBackup();
+  for (const table of ['account_keys', 'account_key_envelopes', 'account_archives'])
+    server.core.db.run(`DELETE FROM ${table}`);
+  await device.serviceAccountKeyRequest();
+  expect(await device.decryptContactAlias('u9', alias)).toBe('Сосед');
+  await device.waitForPasswordBackup();
+  expect((await device.getPasswordBackupStatus()).enabled).toBe(true);
+});
+
 test('after a lost phone and a forgotten password, keys are backed up again as soon as the phone is signed out', async () => {
   const { people, chat } = await createPeople();
   const [lostPhone, friend] = [await signIn(people[0]), await signIn(people[1])];
