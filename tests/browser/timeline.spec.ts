@@ -99,6 +99,15 @@ test('a chat opens at its first unread message, and only messages that were seen
   await expect(firstUnread).toContainText('Сообщение 151');
 });
 
+async function startSong(page: Page) {
+  const player = page.getByRole('slider', { name: 'Перемотка' }).last();
+  // Right after a chat was opened, another click is ignored as accidental.
+  await expect(async () => {
+    await page.getByRole('button', { name: 'Слушать: Тишина' }).click({ timeout: 1000 });
+    await expect(player).toBeVisible({ timeout: 2000 });
+  }).toPass();
+}
+
 test('the first unread message is below the player of a song, not behind it', async ({ page, baseURL }) => {
   const { igor, marina } = await createFriends(baseURL);
   await sendMessagesAs(baseURL, igor.username, marina.username, numberedTexts(1, 30));
@@ -107,12 +116,7 @@ test('the first unread message is below the player of a song, not behind it', as
   const chat = chatRow(page, 'Игорь Соколов');
   await chat.click();
   await goToEnd(page);
-  const player = page.getByRole('slider', { name: 'Перемотка' }).last();
-  // Right after a chat was opened, another click is ignored as accidental.
-  await expect(async () => {
-    await page.getByRole('button', { name: 'Слушать: Тишина' }).click({ timeout: 1000 });
-    await expect(player).toBeVisible({ timeout: 2000 });
-  }).toPass();
+  await startSong(page);
   await page.getByRole('button', { name: 'Назад' }).click();
   await sendMessagesAs(baseURL, igor.username, marina.username, numberedTexts(31, 60));
   await expect(chat).toContainText('Сообщение 60');
@@ -120,6 +124,23 @@ test('the first unread message is below the player of a song, not behind it', as
   await expect(page.getByText('Непрочитанные сообщения')).toBeInViewport();
   const firstUnread = (await readStableView(page)).find(({ number }) => number === 31)!;
   expect(firstUnread.top).toBeGreaterThanOrEqual(60); // the height of the player
+});
+
+test('messages at the start of a chat do not move when a song starts or ends', async ({ page, baseURL }) => {
+  const { igor, marina } = await createFriends(baseURL);
+  await sendSong(baseURL, igor.username, marina.userId, { name: 'Тишина.wav', seconds: 60 });
+  await sendMessagesAs(baseURL, igor.username, marina.username, numberedTexts(1, 30));
+  await signIn(page, marina.email, marina.password);
+  await chatRow(page, 'Игорь Соколов').click();
+  await scroll(page, -5000);
+  const message = timeline(page).getByText('Сообщение 1', { exact: true });
+  const readPosition = () => waitUntilStable(() => message.boundingBox());
+  const position = await readPosition();
+  await startSong(page);
+  expect(await readPosition()).toEqual(position);
+  await page.getByRole('button', { name: 'Закрыть', exact: true }).last().click();
+  await expect(page.getByRole('slider', { name: 'Перемотка' })).toHaveCount(0);
+  expect(await readPosition()).toEqual(position);
 });
 
 test('marking an open chat as read in the list also clears the count on its scroll button', async ({

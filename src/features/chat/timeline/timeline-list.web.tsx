@@ -211,9 +211,15 @@ export function TimelineList({
 
   /** The entry that is losing its date right now. Other rows rendered meanwhile follow the usual rule. */
   const entryLosingDate = useRef<TimelineEntry['key'] | null>(null);
-  list.shouldAdjustScrollPositionOnItemSizeChange = ({ key, start: top, end }) => {
+  /** The height of the space above the chat's first message when it was last measured. */
+  const measuredCoveredTop = useRef(coveredTop);
+  list.shouldAdjustScrollPositionOnItemSizeChange = ({ index, key, start: top, end }) => {
     const offset = list.scrollOffset ?? 0;
     if (key === entryLosingDate.current) return top <= offset + PADDING;
+    if (entries[index]?.isFirstInChat && coveredTop !== measuredCoveredTop.current) {
+      measuredCoveredTop.current = coveredTop;
+      if (!isFirstMeasurement.current) return true;
+    }
     if (staysAtEnd()) return true;
     // A row at the top edge keeps its bottom in place when it first renders, and its top on later changes.
     return isFirstMeasurement.current ? top < offset : end <= offset;
