@@ -143,6 +143,26 @@ test('messages at the start of a chat do not move when a song starts or ends', a
   expect(await readPosition()).toEqual(position);
 });
 
+test('a new pinned message does not scroll a chat that is slightly above its end', async ({
+  page,
+  baseURL,
+}) => {
+  const { igor, marina } = await createFriends(baseURL);
+  const texts = numberedTexts(1, 30);
+  const messageId = await sendMessagesAs(baseURL, igor.username, marina.username, texts);
+  await signIn(page, marina.email, marina.password);
+  const chat = chatRow(page, 'Игорь Соколов');
+  const chatId = (await chat.getAttribute('id'))!.replace('chat-row-', '');
+  await chat.click();
+  await goToEnd(page);
+  await scroll(page, -60);
+  const message = timeline(page).getByText('Сообщение 25', { exact: true });
+  const position = await message.boundingBox();
+  await callApiAs(baseURL, igor.username, 'POST', `/conversations/${chatId}/pin`, { messageId });
+  await expect(page.getByText('Закреплённое сообщение')).toBeVisible();
+  expect(await waitUntilStable(() => message.boundingBox())).toEqual(position);
+});
+
 test('marking an open chat as read in the list also clears the count on its scroll button', async ({
   browser,
 }) => {

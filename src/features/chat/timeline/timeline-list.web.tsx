@@ -198,15 +198,16 @@ export function TimelineList({
     },
   });
 
-  const isAtEnd = () => lastReport.current !== null && lastReport.current.toEnd <= AT_END_PX;
+  const isAtEnd = (tolerance = AT_END_PX) =>
+    lastReport.current !== null && lastReport.current.toEnd <= tolerance;
   /**
    * Returns whether the list stays at its end as it grows: it is there now, and the user is not scrolling.
    */
-  const staysAtEnd = () => {
+  const staysAtEnd = (tolerance = AT_END_PX) => {
     const heldPosition = programmaticScroll.getHeldPosition();
     if (heldPosition) return heldPosition === 'end';
     if (!followsEnd || userScroll.isScrolling()) return false;
-    return programmaticScroll.isScrollingSmoothly() || isAtEnd();
+    return programmaticScroll.isScrollingSmoothly() || isAtEnd(tolerance);
   };
 
   /** The entry that is losing its date right now. Other rows rendered meanwhile follow the usual rule. */
@@ -284,7 +285,8 @@ export function TimelineList({
     // A user who replies right after opening the chat still sees the newest messages.
     if (hasKeyboardOpened && isAtEnd()) programmaticScroll.release();
     if (programmaticScroll.getHeldPosition()) programmaticScroll.settle();
-    else if (staysAtEnd()) holdPosition('end');
+    // A list slightly above its end moves there for the keyboard, but not for a bar above the messages.
+    else if (staysAtEnd(hasKeyboardOpened ? AT_END_PX : 0)) holdPosition('end');
     else if (distance !== 0) list.scrollBy(-distance);
     scheduleReport();
   });
