@@ -143,6 +143,27 @@ test('messages at the start of a chat do not move when a song starts or ends', a
   expect(await readPosition()).toEqual(position);
 });
 
+test('a scrolled chat list does not move when playback ends', async ({ page, baseURL }) => {
+  const { igor, marina } = await createFriends(baseURL);
+  const others = await Promise.all(Array.from({ length: 12 }, () => createUser(baseURL)));
+  for (const { username } of others) await sendMessagesAs(baseURL, username, igor.username, ['Привет!']);
+  await sendSong(baseURL, marina.username, igor.userId, { name: 'Тишина.wav', seconds: 60 });
+  await signIn(page, igor.email, igor.password);
+  await chatRow(page, 'Марина Ветрова').click();
+  await startSong(page);
+  await page.getByRole('button', { name: 'Назад' }).click();
+  const closePlayer = page.getByRole('button', { name: 'Закрыть', exact: true });
+  await expect(closePlayer).toHaveCount(1); // the chat has its own
+  const chat = chatRow(page, others[5]!.displayName);
+  await chat.hover();
+  await page.mouse.wheel(0, 200);
+  const readPosition = () => waitUntilStable(() => chat.boundingBox());
+  const position = await readPosition();
+  await closePlayer.click();
+  await expect(closePlayer).toHaveCount(0);
+  expect(await readPosition()).toEqual(position);
+});
+
 test('a new pinned message does not scroll a chat that is slightly above its end', async ({
   page,
   baseURL,

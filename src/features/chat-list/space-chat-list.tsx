@@ -63,13 +63,17 @@ export function SpaceChatList(props: SpaceChatListProps) {
       getItemLayout={createGetItemLayout(topInset + foldersHeight)}
       ItemSeparatorComponent={Separator}
       ListHeaderComponent={
-        <View onLayout={({ nativeEvent }) => setFoldersHeight(nativeEvent.layout.height)}>
-          <Folders spaceId={spaceId} />
-        </View>
+        <>
+          {/* Not a padding of the list: when that changes, browsers move the chats in view. */}
+          <View style={{ height: topInset }} />
+          <View onLayout={({ nativeEvent }) => setFoldersHeight(nativeEvent.layout.height)}>
+            <Folders spaceId={spaceId} />
+          </View>
+        </>
       }
       ListEmptyComponent={<EmptyList />}
       ListFooterComponent={showsFooter ? <LazyDiscover spaceId={spaceId} /> : undefined}
-      contentContainerStyle={{ paddingTop: topInset, paddingBottom: bottom }}
+      contentContainerStyle={{ paddingBottom: bottom }}
       scrollIndicatorInsets={{ top: topInset }}
       onEndReached={() => setEndNear(true)}
       onEndReachedThreshold={1}
