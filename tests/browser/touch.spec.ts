@@ -112,6 +112,23 @@ test('a long press on the name above a message selects the message and opens no 
   await expect(page.getByRole('button', { name: 'Не отвечать' })).toHaveCount(0);
 });
 
+test('the last message keeps its position when a tap ends its selection', async ({ browser, baseURL }) => {
+  const [reader, friend] = await Promise.all([createUser(baseURL), createUser(baseURL)]);
+  const texts = Array.from({ length: 20 }, (_, index) => `Сообщение ${index + 1}`);
+  await sendMessagesAs(baseURL, reader.username, friend.username, texts);
+  const page = await openWindow(browser, { hasTouch: true, isMobile: true });
+  await signIn(page, reader.email, reader.password);
+  await chatRow(page, friend.displayName).tap();
+  const message = page.getByRole('log').getByText('Сообщение 20');
+  await message.tap({ trial: true });
+  const { x, y } = (await waitUntilStable(() => message.boundingBox()))!;
+  const selected = page.getByText('Выбрано 1').waitFor();
+  await (await createFinger(page)).hold({ x: x + 10, y: y + 10 }, selected);
+  await message.tap();
+  await expect(composer(page)).toBeVisible();
+  expect((await waitUntilStable(() => message.boundingBox()))!.y).toBe(y);
+});
+
 test('a tap on the first line of a message opens its menu, not the chat with its author', async ({
   browser,
 }) => {

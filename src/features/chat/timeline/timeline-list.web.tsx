@@ -287,7 +287,8 @@ export function TimelineList({
     if (programmaticScroll.getHeldPosition()) programmaticScroll.settle();
     // A list slightly above its end moves there for the keyboard, but not for a bar above the messages.
     else if (staysAtEnd(hasKeyboardOpened ? AT_END_PX : 0)) holdPosition('end');
-    else if (distance !== 0) list.scrollBy(-distance);
+    // At its end, the browser itself has moved the list down with the edge.
+    else if (distance < 0 || (distance > 0 && !isAtEnd(0))) list.scrollBy(-distance);
     scheduleReport();
   });
   useLayoutEffect(() => {
