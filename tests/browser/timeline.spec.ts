@@ -396,6 +396,17 @@ test('the newest message stays in view while the composer grows', async ({ brows
   await expect.poll(measureDistance).toBe(distance);
 });
 
+test('the newest message stays in view when a reaction makes it taller', async ({ browser }) => {
+  const { page, chat } = await openWindowWithChat(browser, 40);
+  await chat.click();
+  await goToEnd(page);
+  await timeline(page).getByText('Сообщение 40').dblclick();
+  await expect(page.getByRole('button', { name: /^Реакция 👍/ })).toBeVisible();
+  const measureHiddenPart = () =>
+    timeline(page).evaluate((list) => list.scrollHeight - list.clientHeight - list.scrollTop);
+  expect(await waitUntilStable(measureHiddenPart)).toBe(0);
+});
+
 for (const [screen, options] of [
   ['wide', WIDE],
   ['narrow', { hasTouch: true, viewport: { width: 390, height: 844 } }],

@@ -214,7 +214,7 @@ export function TimelineList({
   const entryLosingDate = useRef<TimelineEntry['key'] | null>(null);
   /** The height of the space above the chat's first message when it was last measured. */
   const measuredCoveredTop = useRef(coveredTop);
-  list.shouldAdjustScrollPositionOnItemSizeChange = ({ index, key, start: top, end }) => {
+  list.shouldAdjustScrollPositionOnItemSizeChange = ({ index, key, start: top, end }, growth) => {
     const offset = list.scrollOffset ?? 0;
     if (key === entryLosingDate.current) return top <= offset + PADDING;
     if (entries[index]?.isFirstInChat && coveredTop !== measuredCoveredTop.current) {
@@ -223,7 +223,9 @@ export function TimelineList({
     }
     if (staysAtEnd()) return true;
     // A row at the top edge keeps its bottom in place when it first renders, and its top on later changes.
-    return isFirstMeasurement.current ? top < offset : end <= offset;
+    if (isFirstMeasurement.current) return top < offset;
+    // What a tap expands at the end of the list grows upwards, as long as its top stays in view.
+    return end <= offset || (isAtEnd(0) && top - growth > offset);
   };
   /** When older messages of the day load, the date moves up to the first. The text below must not move. */
   const compensateMovedDate = (previousFirst: TimelineEntry | undefined) => {
