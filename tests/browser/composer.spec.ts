@@ -156,6 +156,44 @@ test('the composer still works after a word was sent during IME composition', as
   expect(await readStyledRuns(page)).toEqual(['да нет:bold']);
 });
 
+test('the caret stays behind a word that IME composition ends with, even if it is unchanged', async ({
+  page,
+}) => {
+  const input = await page.context().newCDPSession(page);
+  await input.send('Input.imeSetComposition', { text: 'да', selectionStart: 2, selectionEnd: 2 });
+  await page.keyboard.press('ArrowLeft');
+  await page.waitForTimeout(100); // browsers report caret moves late
+  await input.send('Input.insertText', { text: 'да' });
+  await page.keyboard.type('!');
+  expect(await readText(page)).toBe('да!');
+});
+
+test('IME composition keeps its final text, even if the browser reports it late', async ({ page }) => {
+  const input = await page.context().newCDPSession(page);
+  await input.send('Input.imeSetComposition', { text: 'nihao', selectionStart: 5, selectionEnd: 5 });
+  // Older versions of Firefox end the composition first.
+  await composer(page).evaluate((field) => {
+    const ignore = (event: Event) => event.stopImmediatePropagation();
+    field.addEventListener('input', ignore, { capture: true, once: true });
+  });
+  await input.send('Input.insertText', { text: '你好' });
+  expect(await readText(page)).toBe('你好');
+});
+
+test('moving the caret before or during IME composition keeps formatting in place', async ({ page }) => {
+  const input = await page.context().newCDPSession(page);
+  // A busy browser reports caret moves too late.
+  await page.evaluate(() =>
+    window.addEventListener('selectionchange', (event) => event.stopPropagation(), { capture: true }),
+  );
+  await page.keyboard.type('ha');
+  for (const key of ['Control+A', 'Control+B', 'End']) await page.keyboard.press(key);
+  await input.send('Input.imeSetComposition', { text: ' no', selectionStart: 3, selectionEnd: 3 });
+  await page.keyboard.press('Home');
+  await page.keyboard.type('h');
+  expect(await readStyledRuns(page)).toEqual(['h:', 'ha:bold', ' no:']);
+});
+
 test('pasted text keeps its styles, and plain text its whitespace', async ({ page }) => {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await page.evaluate(async () => {

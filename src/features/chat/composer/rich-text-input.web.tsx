@@ -71,7 +71,7 @@ export function RichTextInput({
 
   /** Browsers report caret moves late: callers that need the current selection read it first. */
   const readSelection = useEffectEvent(() => {
-    if (!hasFocus() || composing.current) return; // re-rendering moves the selection of an unfocused field
+    if (!hasFocus()) return; // re-rendering moves the selection of an unfocused field
     const selection = editable.current?.readSelection();
     if (selection) message.select(selection);
   });
@@ -85,7 +85,7 @@ export function RichTextInput({
 
   const beforeInput = useEffectEvent((event: InputEvent) => {
     const { inputType } = event;
-    readSelection();
+    if (!event.isComposing) readSelection(); // otherwise, the word being composed is selected
     if (inputType === 'historyUndo' || inputType === 'historyRedo') {
       event.preventDefault();
       if (inputType === 'historyUndo') message.undo();
@@ -164,9 +164,11 @@ export function RichTextInput({
     const { signal } = controller;
     const startComposing = () => {
       composing.current = true;
+      readSelection();
     };
     const stopComposing = () => {
-      composing.current = false;
+      readSelection(); // the caret may have moved although the text is the same
+      composing.current = false; // only now: rendering would undo changes that Firefox has not reported yet
       readElement();
     };
     box.addEventListener('beforeinput', (event) => beforeInput(event), { signal });
