@@ -194,6 +194,22 @@ test('moving the caret before or during IME composition keeps formatting in plac
   expect(await readStyledRuns(page)).toEqual(['h:', 'ha:bold', ' no:']);
 });
 
+test('text pasted during IME composition is displayed and can be formatted', async ({ page }) => {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await page.evaluate(() => navigator.clipboard.writeText('нет'));
+  const input = await page.context().newCDPSession(page);
+  const pasteWhileComposing = async () => {
+    await input.send('Input.imeSetComposition', { text: 'да', selectionStart: 2, selectionEnd: 2 });
+    await page.keyboard.press('Control+V');
+  };
+  await pasteWhileComposing();
+  for (const key of ['A', 'B']) await page.keyboard.press(`Control+${key}`);
+  expect(await readStyledRuns(page)).toEqual(['данет:bold']);
+  await page.keyboard.press('Control+X');
+  await pasteWhileComposing();
+  expect(await readStyledRuns(page)).toEqual(['да:', 'данет:bold']);
+});
+
 test('pasted text keeps its styles, and plain text its whitespace', async ({ page }) => {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await page.evaluate(async () => {

@@ -127,7 +127,7 @@ export class ComposerDocument {
     const caret = normalizeSelection(this.selection).start;
     const start = caret - typed.length;
     const doc = insertDoc(this.doc, start, caret, { text: completion, spans: [] });
-    this.set(doc, caretAt(start + completion.length), { interruptsComposition: true });
+    this.set(doc, caretAt(start + completion.length));
   }
 
   format(action: Exclude<FormatAction, 'link'>) {
@@ -192,7 +192,7 @@ export class ComposerDocument {
     const end = this.doc.text.length;
     const line = this.isBlank ? text : `\n${text}`;
     const doc = insertDoc(this.doc, end, end, { text: line, spans: [] });
-    this.set(doc, caretAt(end + line.length), { interruptsComposition: true });
+    this.set(doc, caretAt(end + line.length));
   }
 
   /** Removes text that has been scheduled, and keeps what was typed next to it. */
@@ -221,8 +221,10 @@ export class ComposerDocument {
     this.notify({ selectionMoved: true, interruptsComposition: true });
   }
 
-  private set(doc: MarkupDoc, selection: Selection, { interruptsComposition = false } = {}) {
+  private set(doc: MarkupDoc, selection: Selection) {
     if (doc === this.doc) return;
+    // The input would drop new text that it does not display; formatting can wait.
+    const interruptsComposition = doc.text !== this.doc.text;
     this.saveUndoStep(null);
     this.doc = doc;
     this.selection = selection;

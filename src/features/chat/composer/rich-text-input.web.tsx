@@ -44,6 +44,7 @@ export function RichTextInput({
     const input = editable.current;
     const box = element.current;
     if (!input || !box) return;
+    composing.current = false; // browsers do not report the end of a composition whose word was removed
     const hasChanged = input.render(message.doc);
     updatePlaceholder();
     if (hasFocus() && (hasChanged || forceSelection)) input.writeSelection(message.selection);
@@ -54,9 +55,7 @@ export function RichTextInput({
     editable.current = new EditableText(element.current);
     render(/* forceSelection */ false);
     return message.subscribe(({ selectionMoved, interruptsComposition }) => {
-      if (composing.current && !interruptsComposition) return;
-      composing.current = false; // browsers do not report the end of a composition whose word was removed
-      render(selectionMoved);
+      if (!composing.current || interruptsComposition) render(selectionMoved);
     });
   }, [message]);
 
