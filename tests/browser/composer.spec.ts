@@ -101,6 +101,14 @@ test('selected words can be styled and linked', async ({ page }) => {
   await expect.poll(() => readText(page)).toBe('мой сайт тут');
 });
 
+test('the format menu opens above a text of several lines', async ({ page }) => {
+  await page.keyboard.insertText('раз\nдва\nтри\nчетыре\nпять');
+  for (const key of ['A', 'B']) await page.keyboard.press(`Control+${key}`);
+  await page.getByRole('button', { name: 'Форматирование' }).click();
+  await page.getByRole('menuitem', { name: 'Обычный' }).click();
+  expect(await readStyledRuns(page)).toEqual(['раз\nдва\nтри\nчетыре\nпять:']);
+});
+
 test('lists continue and end automatically', async ({ page }) => {
   const typeLines = async (...texts: string[]) => {
     for (const [index, text] of texts.entries()) {

@@ -44,7 +44,7 @@ export function FormatMenu(props: FormatMenuProps) {
     onFormat(action);
   };
   return (
-    <View>
+    <View style={styles.anchor}>
       {open ? (
         <View style={styles.card} accessibilityRole="menu">
           <ScrollView keyboardShouldPersistTaps="always">
@@ -101,12 +101,12 @@ function isActive(doc: MarkupDoc, selection: Selection, action: FormatAction): b
 }
 
 const useStyles = makeStyles((colors) => ({
+  anchor: { zIndex: 20 }, // above the text, which may have several lines
   button: { width: 36, height: 36, alignItems: 'center', justifyContent: 'center' },
   card: {
     position: 'absolute',
     left: -4,
     bottom: 44,
-    zIndex: 20,
     width: 250,
     maxHeight: 300,
     overflow: 'hidden',
