@@ -24,6 +24,7 @@ test.each([
   ['an autocorrection that adds a space', '[b]teh[/b]', 'the ', 3, '[b]the[/b] '],
   ['inserting several words at once after styled text', '[b]a[/b]', 'a, b c', 1, '[b]a,[/b] b c'],
   ['deleting everything', '[b]abc[/b]', '', 0, ''],
+  ['deleting an emoji before a styled one', '👍[b]😀[/b]', '😀', 2, '[b]😀[/b]'],
 ])('styles are adjusted after %s', (_, before, newText, caret, after) => {
   expect(serializeMarkup(applyTextEdit(parseMarkup(before), newText, caret))).toBe(after);
 });

@@ -27,6 +27,7 @@ export function findTextChange(oldText: string, newText: string, caretHint?: num
     caretHint !== undefined && caretHint >= 0 ? Math.min(shorterLength, caretHint) : shorterLength;
   let start = 0;
   while (start < limit && oldText[start] === newText[start]) start += 1;
+  if (/[\ud800-\udbff]/.test(oldText.charAt(start - 1))) start -= 1; // many emoji share their first half
   let oldEnd = oldText.length;
   let newEnd = newText.length;
   while (oldEnd > start && newEnd > start && oldText[oldEnd - 1] === newText[newEnd - 1]) {
