@@ -268,7 +268,9 @@ test('a contact of a child waits for approval, whoever adds it, and is removed i
   await callApi(mother, `POST /parental/approvals/${approval!.id}/approve`);
   expect(await countContacts()).toEqual([2, 1]);
   expect(await tryWriteTo(friend, child)).toBe('done');
+  await child.connect();
   await callApi(mother, `DELETE /parental/children/${child.id}/approvals/${friend.id}`);
+  await child.nextEvent('contacts.changed');
   expect(await countContacts()).toEqual([1, 0]);
   expect(await tryWriteTo(friend, child)).toBe('PARENTAL_APPROVAL_PENDING');
 });

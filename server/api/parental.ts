@@ -261,6 +261,7 @@ function deleteContact(core: Core, childId: string, userId: string) {
     userId,
     childId,
   );
+  core.events.sendToAccounts([childId, userId], 'contacts.changed', {});
 }
 
 function getChildSettings(core: Core, childId: string): ChildSettings {

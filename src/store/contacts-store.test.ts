@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { getAccountKey } from '@/crypto/account-key';
 import { decryptContactAlias, decryptContactNote, encryptContactNote } from '@/crypto/metadata';
 import type { Contact } from '@/model/types/people';
+import { emitServerEvent } from '@/session/server-events';
 import * as storage from '@/storage/contacts';
 import { signInNewUser } from '@/storage/test-fixtures';
 import { useAuthStore } from './auth-store';
@@ -85,4 +86,15 @@ test('refreshIfStale reloads the contacts only when loading them has failed, or 
   await useContactsStore.getState().refresh(); // another device has changed a contact
   await openContacts();
   expect(fetchMock).toHaveBeenCalledTimes(5);
+});
+
+test('contacts who change their own name appear with the new one', async () => {
+  signInNewUser();
+  useAuthStore.setState({ status: 'authenticated' });
+  let displayName = 'Борис';
+  vi.stubGlobal('fetch', async () => Response.json({ contacts: [{ id: 'boris', displayName }] }));
+  await useContactsStore.getState().refresh();
+  displayName = 'Боря';
+  emitServerEvent('person.changed', { userId: 'boris' });
+  await expect.poll(() => useContactsStore.getState().contactsById.boris?.displayName).toBe('Боря');
 });

@@ -18,7 +18,7 @@ import {
 import type { Contact, UserSummary } from '@/model/types/people';
 import { cacheContactPhoto } from '@/session/native-push';
 import { prefetchNotificationAvatar } from '@/session/notifications';
-import { onEventOrReconnect } from '@/session/server-events';
+import { onEventOrReconnect, onServerEvent } from '@/session/server-events';
 import {
   deleteLocalContact,
   deleteLocalContactsNotIn,
@@ -267,6 +267,9 @@ export const useContactsStore = createAccountStore(initialize, {
 /** Debounced, because another device may be importing a whole phone book. */
 const refreshDebounced = debouncePerAccount(() => useContactsStore.getState().refresh());
 onEventOrReconnect('contacts.changed', refreshDebounced);
+onServerEvent('person.changed', ({ userId }) => {
+  if (useContactsStore.getState().isContact(userId)) refreshDebounced();
+});
 
 /** Distinguishes what an empty list means: no contacts, still loading, or a failed request. */
 export const contactsStatus = ({ contacts, isLoaded, hasFailed }: ContactsState) => {

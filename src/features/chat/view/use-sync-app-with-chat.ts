@@ -17,7 +17,7 @@ export function useSyncAppWithChat({ fromFeed }: Pick<ChatOrigin, 'fromFeed'>) {
     if (!embedded && !fromFeed && spaceId) useSpacesStore.getState().setActiveSpace(spaceId);
   }, [embedded, fromFeed, spaceId]);
   useEffect(() => {
-    if (type === 'direct') void useContactsStore.getState().refresh();
+    if (type === 'direct') void useContactsStore.getState().refreshIfStale();
     if (type === 'system') void useUnreadStore.getState().refresh();
   }, [type]);
 }
