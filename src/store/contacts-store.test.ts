@@ -2,7 +2,8 @@ import { expect, test, vi } from 'vitest';
 import { getAccountKey } from '@/crypto/account-key';
 import { decryptContactAlias, decryptContactNote, encryptContactNote } from '@/crypto/metadata';
 import type { Contact } from '@/model/types/people';
-import { emitServerEvent } from '@/session/server-events';
+import { isBackgroundConnection } from '@/session/realtime';
+import { emitChannelEvent, emitServerEvent } from '@/session/server-events';
 import * as storage from '@/storage/contacts';
 import { signInNewUser } from '@/storage/test-fixtures';
 import { useAuthStore } from './auth-store';
@@ -10,6 +11,7 @@ import { useContactsStore } from './contacts-store';
 
 vi.mock('@/crypto/account-key');
 vi.mock('@/crypto/metadata');
+vi.mock('@/session/realtime');
 
 test('notes that use a former account key are encrypted again, but never in the older format', async () => {
   signInNewUser();
@@ -97,4 +99,16 @@ test('contacts who change their own name appear with the new one', async () => {
   displayName = 'Боря';
   emitServerEvent('person.changed', { userId: 'boris' });
   await expect.poll(() => useContactsStore.getState().contactsById.boris?.displayName).toBe('Боря');
+});
+
+test('leaving the app does not reload the contacts, although it opens a new connection', async () => {
+  signInNewUser();
+  useAuthStore.setState({ status: 'authenticated' });
+  const fetchMock = vi.fn(async (_url: string) => Response.json({ contacts: [] }));
+  vi.stubGlobal('fetch', fetchMock);
+  await useContactsStore.getState().refresh();
+  vi.mocked(isBackgroundConnection).mockReturnValueOnce(true);
+  emitChannelEvent('connected', undefined);
+  await useContactsStore.getState().refresh(); // responds after any other request
+  expect(fetchMock.mock.calls.filter(([url]) => url.endsWith('/contacts'))).toHaveLength(2);
 });

@@ -18,6 +18,7 @@ import {
 import type { Contact, UserSummary } from '@/model/types/people';
 import { cacheContactPhoto } from '@/session/native-push';
 import { prefetchNotificationAvatar } from '@/session/notifications';
+import { isBackgroundConnection } from '@/session/realtime';
 import { onEventOrReconnect, onServerEvent } from '@/session/server-events';
 import {
   deleteLocalContact,
@@ -265,7 +266,11 @@ export const useContactsStore = createAccountStore(initialize, {
 });
 
 /** Debounced, because another device may be importing a whole phone book. */
-const refreshDebounced = debouncePerAccount(() => useContactsStore.getState().refresh());
+const refreshDebounced = debouncePerAccount(() => {
+  const { refresh, refreshIfStale } = useContactsStore.getState();
+  // Returning to the app opens another connection.
+  return isBackgroundConnection() ? refreshIfStale() : refresh();
+});
 onEventOrReconnect('contacts.changed', refreshDebounced);
 onServerEvent('person.changed', ({ userId }) => {
   if (useContactsStore.getState().isContact(userId)) refreshDebounced();
