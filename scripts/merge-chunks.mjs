@@ -108,9 +108,11 @@ export function mergeChunks(output) {
 
   const page = path.join(output, 'index.html');
   const html = readFileSync(page, 'utf8');
-  const [runtimeScript, appScript] = [...html.matchAll(/<script src="([^"]+)" defer>/g)].map(
-    ([, script]) => script,
-  );
+  const pageScripts = [...html.matchAll(/<script src="([^"]+)" defer>/g)].map(([, script]) => script);
+  // Otherwise the page would not start, or would load its first screen late.
+  if (pageScripts.length !== 2 || screensByScript.size === 0)
+    throw new Error('The bundler’s output is not as expected: adapt scripts/merge-chunks.mjs.');
+  const [runtimeScript, appScript] = pageScripts;
   const imports = { ...workers };
   for (const [module, scripts] of scriptsOf) imports[module] = getNewNames(scripts);
   const scripts = [
