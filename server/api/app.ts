@@ -40,7 +40,9 @@ export const appRoutes = defineRoutes((api) => {
       );
       const [, type, data] = row?.avatar.match(/^data:(image\/(?:jpeg|png|webp|gif));base64,(.+)$/s) ?? [];
       if (!type || !data) throw fail(404, 'no such image');
-      return new FileResponse(type, Buffer.from(data, 'base64'));
+      return new FileResponse(type, Buffer.from(data, 'base64'), {
+        headers: { 'Cache-Control': 'private, max-age=31536000, immutable' },
+      });
     },
     { noToken: true },
   );

@@ -89,6 +89,12 @@ test('hiding an avatar takes effect immediately for users who are looking at it'
   await vi.waitFor(() => expect(anna.received).toContainEqual(change));
 });
 
+test('browsers keep avatars for offline use', async () => {
+  await boris.call('PATCH', '/users/me', { avatar: asDataUri(createSolidWebp(9)) });
+  const { user } = (await anna.call('GET', '/users/by-username/boris_l/public-profile')).body;
+  expect((await fetch(user.avatarUrl)).headers.get('cache-control')).toContain('immutable');
+});
+
 test('contacts are sorted by username', async () => {
   const names = ['vera', 'Gleb', 'anton', 'kira', 'Dina'];
   for (const username of names) {
