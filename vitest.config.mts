@@ -6,7 +6,10 @@ import { WAIT_TIMEOUT_MS } from './tests/helpers/time-limit.mts';
 export default defineConfig({
   plugins: [detectDeadlocks()],
   resolve: {
-    alias: { '@': path.resolve(import.meta.dirname, 'src') },
+    alias: {
+      '@': path.resolve(import.meta.dirname, 'src'),
+      'react-native': 'react-native-web/dist/index.js',
+    },
     // Platform modules have a variant for tests next to them: files.ts, files.web.ts, files.node.ts.
     extensions: ['.node.ts', '.ts', '.tsx', '.mjs', '.js', '.json'],
   },

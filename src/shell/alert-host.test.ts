@@ -5,7 +5,6 @@ import { appAlert } from '@/store/alert-store';
 import { openPage } from '../../tests/helpers/page';
 import { AppAlertHost } from './alert-host';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-safe-area-context', () => import('../../tests/helpers/safe-area'));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
 vi.mock('@/ui/modal-window', () => import('@/ui/modal-window.web'));

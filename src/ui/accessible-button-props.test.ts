@@ -4,8 +4,6 @@ import { Pressable, TextInput } from 'react-native';
 import { expect, test, vi } from 'vitest';
 import { openPage } from '../../tests/helpers/page';
 
-vi.mock('react-native', () => import('react-native-web/dist/index.js' as string));
-
 const { show } = openPage();
 
 /** Presses a key. Returns whether the browser's default action, such as scrolling, was prevented. */

@@ -5,7 +5,6 @@ import { emitChannelEvent } from '@/session/server-events';
 import { openPage } from '../../tests/helpers/page';
 import { Avatar } from './avatar';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
 vi.mock('./glyphs', () => ({}));
 vi.mock('./theme/platform-theme', () => ({}));

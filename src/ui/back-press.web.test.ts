@@ -6,7 +6,6 @@ import { openPage } from '../../tests/helpers/page';
 import { useBackPress, useFocusTrap, useLayerFocus } from './back-press.web';
 import { ModalWindow } from './modal-window.web';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-safe-area-context', () => import('../../tests/helpers/safe-area'));
 
 /** As in mobile browsers: each watcher receives one event, and only the latest watcher does. */

@@ -6,7 +6,6 @@ import { openPage } from '../../tests/helpers/page';
 import { SheetModal } from './bottom-sheet';
 import { useSheetDismiss } from './sheet-dismiss';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-reanimated', async () => (await import('../../tests/helpers/animations')).animations);
 vi.mock('react-native-worklets', async () => (await import('../../tests/helpers/animations')).worklets);
 vi.mock('react-native-safe-area-context', () => import('../../tests/helpers/safe-area'));

@@ -6,7 +6,6 @@ import { openPage } from '../../tests/helpers/page';
 import { DetailPopupFrame } from './detail-popup-frame';
 
 const window = vi.hoisted(() => ({ width: 599 }));
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-safe-area-context', () => import('../../tests/helpers/safe-area'));
 vi.mock('expo-router', () => ({ useIsFocused: () => true }));
 vi.mock('./back-button', () => ({ BackButton: () => null, useGoBack: () => () => {} }));

@@ -6,7 +6,6 @@ import { openPage } from '../../tests/helpers/page';
 import { useFocusFallback, useFocusRecovery } from './focus-recovery.web';
 import { inertRef } from './inert-ref.web';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('./pointer.web', () => ({ isMouseDevice: () => true }));
 
 const { show } = openPage();

@@ -4,7 +4,6 @@ import { expect, test, vi } from 'vitest';
 import { openPage } from '../../tests/helpers/page';
 import { LottiePlayer } from './lottie-player.web';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 const showAnimation = vi.hoisted(() => vi.fn());
 vi.mock('./lottie-renderer', () => ({ renderLottie: () => ({ show: showAnimation, end() {} }) }));
 

@@ -4,8 +4,6 @@ import { expect, test, vi } from 'vitest';
 import { openPage } from '../../tests/helpers/page';
 import { ModalWindow } from './modal-window.web';
 
-vi.mock('react-native', () => import('react-native-web' as string));
-
 const { show } = openPage();
 
 test('a window slides in, unless the user prefers reduced motion', () => {

@@ -6,7 +6,6 @@ import { formatBirthdayInput } from '@/model/profile-rules';
 import { openPage } from '../../tests/helpers/page';
 import { CardTextInput } from './cards';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
 vi.mock('./theme/platform-theme', () => ({}));
 vi.mock('./number-caret', () => import('./number-caret.web'));

@@ -4,7 +4,6 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { openPage } from '../../tests/helpers/page';
 import { Sheet, type SheetProps } from './sheet';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-reanimated', async () => (await import('../../tests/helpers/animations')).animations);
 vi.mock('react-native-worklets', async () => (await import('../../tests/helpers/animations')).worklets);
 vi.mock('react-native-safe-area-context', () => import('../../tests/helpers/safe-area'));

@@ -5,7 +5,6 @@ import { useMediaToastStore } from '@/store/media-toast-store';
 import { openPage } from '../../tests/helpers/page';
 import { MediaToast } from './toast-view';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-reanimated', async () => (await import('../../tests/helpers/animations')).animations);
 vi.mock('react-native-worklets', async () => (await import('../../tests/helpers/animations')).worklets);
 vi.mock('react-native-safe-area-context', () => import('../../tests/helpers/safe-area'));

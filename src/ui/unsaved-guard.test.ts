@@ -8,7 +8,6 @@ import { hasUnsavedWork } from '@/store/unsaved-work';
 import { openPage } from '../../tests/helpers/page';
 import { useUnsavedScreenGuard } from './unsaved-guard';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 const { usePreventRemove, isFocused, router } = vi.hoisted(() => ({
   usePreventRemove: vi.fn(),
   isFocused: vi.fn(() => true),

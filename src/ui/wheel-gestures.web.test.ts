@@ -5,8 +5,6 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { openPage } from '../../tests/helpers/page';
 import { useWheelGestures } from './wheel-gestures.web';
 
-vi.mock('react-native', () => import('react-native-web' as string));
-
 const { show } = openPage();
 let isZoomed = false;
 let calls: string[] = [];

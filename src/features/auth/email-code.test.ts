@@ -9,7 +9,6 @@ import { EmailCodeStep } from './email-code-step';
 import { EmailSection } from './email-section';
 import { useCountdown } from './use-countdown';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('./brand-lockup', () => ({}));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
 vi.mock('@/ui/theme/platform-theme', () => ({}));

@@ -7,7 +7,6 @@ import { useAuthStore } from '@/store/auth-store';
 import { openPage } from '../../../tests/helpers/page';
 import { PhoneSection } from './phone-section';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('@/ui/modal-card', () => ({ ModalCard: ({ children }: { children: ReactNode }) => children }));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
 vi.mock('@/ui/theme/platform-theme', () => ({}));

@@ -4,7 +4,6 @@ import { expect, test, vi } from 'vitest';
 import { openPage } from '../../../tests/helpers/page';
 import { PollCard } from './poll-card';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('./poll-option-row', () => ({
   PollOptionRow: ({ hasResults, onPress }: { hasResults: boolean; onPress(): void }) =>

@@ -16,7 +16,6 @@ const navigation = vi.hoisted(() => ({ isFocused: true, goBack() {} }));
 vi.mock('@/api/group-topics-api', () => api);
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
 vi.mock('@/ui/cards', () => ({ Card: ({ children }: { children: ReactNode }) => children }));
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-safe-area-context', () => import('../../../tests/helpers/safe-area'));
 vi.mock('expo-router', () => ({
   useIsFocused: () => navigation.isFocused,

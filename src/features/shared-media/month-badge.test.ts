@@ -7,7 +7,6 @@ import { useSharedMediaSelection } from '@/store/shared-media-selection';
 import { openPage } from '../../../tests/helpers/page';
 import { useMonthBadge } from './month-badge';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('@/ui/theme/platform-theme', () => ({}));
 
 const { show } = openPage();

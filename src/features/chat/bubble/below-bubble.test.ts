@@ -10,7 +10,6 @@ import { type ChatView, ChatViewContext } from '../chat-view';
 import { BelowBubble } from './below-bubble';
 
 vi.mock('expo-router', () => ({ router: {} }));
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('../bots/press-inline-button', () => ({}));
 vi.mock('./via-bot-label', () => ({ hasAssistantCaption: () => false }));

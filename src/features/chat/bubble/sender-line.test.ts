@@ -6,7 +6,6 @@ import { openPage } from '../../../../tests/helpers/page';
 import { type ChatView, ChatViewContext } from '../chat-view';
 import { SenderLine } from './sender-line';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('../actions/open-sender', () => ({}));
 

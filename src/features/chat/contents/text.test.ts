@@ -6,7 +6,6 @@ import { useThemeStore } from '@/store/theme-store';
 import { openPage } from '../../../../tests/helpers/page';
 import { textRenderer } from './text';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('./text-lines', () => ({}));
 vi.mock('@/features/emoji/noto-images', () => ({ LOCAL_NOTO_EMOJI: {} }));

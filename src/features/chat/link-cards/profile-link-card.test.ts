@@ -5,7 +5,6 @@ import { setOnlineForTest } from '@/platform/network.node';
 import { openPage } from '../../../../tests/helpers/page';
 import { ProfileLinkCard } from './profile-link-card';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('@/ui/avatar', () => ({ Avatar: () => null }));
 vi.mock('@/ui/theme/platform-theme', () => ({}));
 

@@ -11,7 +11,6 @@ import { type ChatView, ChatViewContext } from '../chat-view';
 import { openSendLater } from './schedule-from-chat';
 
 vi.mock('expo-router', () => ({ router: {} }));
-vi.mock('react-native', () => import('react-native-web' as string));
 const sheet = vi.hoisted(() => ({ onScheduled: null as (() => void) | null }));
 vi.mock('./send-later', () => ({
   SendLater: (props: { onScheduled(): void }) => {

@@ -4,7 +4,6 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { openPage } from '../../../../tests/helpers/page';
 import { ScheduleMessageSheet } from './schedule-message-sheet';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock(
   'react-native-reanimated',
   async () => (await import('../../../../tests/helpers/animations')).animations,

@@ -8,7 +8,6 @@ import { type ChatView, ChatViewContext } from '../chat-view';
 import { ScheduledButton } from './scheduled-button';
 
 vi.mock('expo-router', () => ({ router: {}, useRouter: () => ({}) }));
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
 

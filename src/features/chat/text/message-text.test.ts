@@ -8,7 +8,6 @@ import { useThemeStore } from '@/store/theme-store';
 import { openPage } from '../../../../tests/helpers/page';
 import { MessageText } from './message-text';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('@/ui/text-long-press', () => import('@/ui/text-long-press.web' as string));
 vi.mock('expo-router', () => ({ router: {} }));

@@ -12,7 +12,6 @@ import type { Topics } from '../threads/use-topics';
 import { TopicList } from './topic-navigation';
 
 vi.mock('expo-router', () => ({ router: {} }));
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-safe-area-context', () => ({ useSafeAreaInsets: () => ({ top: 0 }) }));
 vi.mock('@/ui/theme/platform-theme', () => ({}));
 vi.mock('react-native-reanimated', () => ({}));

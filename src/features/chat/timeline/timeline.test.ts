@@ -17,7 +17,6 @@ import { saveScrollPosition } from './scroll-positions';
 import { Timeline } from './timeline';
 import { useJumpFromTopicList } from './use-jump-from-topic-list';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-safe-area-context', () => import('../../../../tests/helpers/safe-area'));
 vi.mock('expo-router', () => ({ router: {}, useIsFocused: () => true }));
 vi.mock('@/ui/theme/platform-theme', () => ({}));

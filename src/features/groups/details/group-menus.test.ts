@@ -6,7 +6,6 @@ import type { ActionMenuItem } from '@/ui/action-menu';
 import { openPage } from '../../../../tests/helpers/page';
 import { GroupMenus } from './group-menus';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('expo-router', () => ({ useRouter: () => ({}) }));
 vi.mock('@/features/chat-actions/auto-delete-menu', () => ({}));
 vi.mock('@/features/notifications/notification-settings-menu', () => ({}));

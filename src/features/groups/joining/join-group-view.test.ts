@@ -6,7 +6,6 @@ import { openPage } from '../../../../tests/helpers/page';
 import { JoinGroupView } from './join-group-view';
 import { useJoiningStore } from './open-groups';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('react-native-safe-area-context', () => import('../../../../tests/helpers/safe-area'));
 vi.mock('expo-router', () => ({ useRouter: () => ({}) }));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));

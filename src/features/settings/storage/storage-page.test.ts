@@ -11,7 +11,6 @@ interface Frame {
   children: ReactNode;
 }
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('@expo/vector-icons/Feather', () => ({ default: () => null }));
 vi.mock('@/ui/settings-page', () => ({
   SettingsPage: ({ overlay, children }: Frame) => createElement(Fragment, null, overlay, children),

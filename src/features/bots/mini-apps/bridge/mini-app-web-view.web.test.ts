@@ -4,7 +4,6 @@ import { expect, test, vi } from 'vitest';
 import { openPage } from '../../../../../tests/helpers/page';
 import { MiniAppWebView } from './mini-app-web-view.web';
 
-vi.mock('react-native', () => import('react-native-web' as string));
 vi.mock('./use-focus-guard', () => ({ useFocusGuard: () => false }));
 
 const { show } = openPage();
