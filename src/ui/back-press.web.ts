@@ -87,6 +87,9 @@ export function useEscapeKey(active: boolean, onEscape: () => void) {
  */
 let returnTarget: Element | null = null;
 
+/** Shows a returned focus only if a key has moved it since the last click. Browsers do so after any key. */
+export const focusOptions: FocusOptions = { preventScroll: true };
+
 export function useLayerFocus(layer: LayerRef, openerId?: string) {
   useEffect(() => {
     const previousFocus = returnTarget ?? document.activeElement;
@@ -110,7 +113,7 @@ export function useLayerFocus(layer: LayerRef, openerId?: string) {
       setTimeout(() => {
         returnTarget = null;
         const opener = canMoveFocus() && findOpener();
-        if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+        if (opener instanceof HTMLElement) opener.focus(focusOptions);
       });
     };
   }, [layer, openerId]);
@@ -156,6 +159,7 @@ export function useFocusTrap(layer: LayerRef, withArrows: boolean) {
       const nextIndex = findNextStopIndex(stops, document.activeElement!, step);
       if (isTab && stops[nextIndex]) return; // the browser handles it
       event.preventDefault();
+      focusOptions.focusVisible = true;
       stops.at(nextIndex % stops.length)?.focus(); // wraps around at both ends
     };
     element?.addEventListener('keydown', moveFocus);

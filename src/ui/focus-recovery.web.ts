@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
-import { listTabStops } from './back-press.web';
+import { focusOptions, listTabStops } from './back-press.web';
 import { LAYER_SELECTOR } from './layer-mark';
 import { isMouseDevice } from './pointer.web';
 
@@ -79,8 +79,10 @@ function recoverFocus(lost: HTMLElement, gap: Gap, history: HTMLElement[], isKey
 
 export function useFocusRecovery() {
   useEffect(() => {
+    focusOptions.focusVisible = isMouseDevice(); // screen readers move the focus without Tab
     const trackInput = (event: KeyboardEvent | PointerEvent) => {
       lastKey = 'key' in event ? event.key : null;
+      if (!lastKey || isTabbing()) focusOptions.focusVisible = isTabbing();
     };
     document.addEventListener('keydown', trackInput, true);
     document.addEventListener('pointerdown', trackInput, true);

@@ -116,6 +116,7 @@ test('without a mouse, a user finds a chat, replies, edits and deletes, and neve
   await expect(page.getByRole('dialog')).toBeFocused();
   await page.keyboard.press('Escape');
   await expect(menu).toBeFocused();
+  await expect(menu).toHaveCSS('outline-style', 'solid');
   await choose('Удалить');
   await activateByKey(button(page.getByRole('dialog'), 'Удалить'), 'Space');
   await expect(page.getByText('Хорошо!')).toHaveCount(0);

@@ -26,6 +26,7 @@ test('the back button of a phone closes the top layer, not the page below', asyn
   await pressBack(marina);
   await expect(menu).toHaveCount(0);
   await expect(composer(marina)).toBeVisible();
+  await expect(marina.locator(':focus')).toHaveCSS('outline-style', 'none'); // a finger needs no focus ring
 
   await marina.getByRole('button', { name: 'Прикрепить' }).tap();
   const sheet = marina.getByRole('dialog');
