@@ -51,7 +51,7 @@ function findStopAfter({ parent, previous }: Gap): HTMLElement | undefined {
   );
 }
 
-const focus = (element: HTMLElement | null | undefined) => element?.focus({ preventScroll: true });
+const focus = (element: HTMLElement | null | undefined) => element?.focus(focusOptions);
 
 /**
  * Returns whether the user is still typing: the next space would press a focused button. Enter ends the

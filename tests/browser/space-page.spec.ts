@@ -73,6 +73,10 @@ test('members see what the owner of a space changes, and the owner can leave onc
   await Promise.all([signIn(owner, anna.email, anna.password), signIn(member, vera.email, vera.password)]);
   await owner.getByRole('button', { name: 'Меню' }).click();
   await clickText(owner, 'Создать пространство');
+  await owner.getByPlaceholder('Название пространства').press('Escape');
+  await expect(owner.locator(':focus')).toHaveCSS('outline-style', 'none'); // a mouse needs no focus ring
+  await owner.getByRole('button', { name: 'Меню' }).click();
+  await clickText(owner, 'Создать пространство');
   await owner.getByPlaceholder('Название пространства').fill('Театр');
   await owner.getByRole('button', { name: 'Создать', exact: true }).click();
   await clickText(owner, 'Театр');
