@@ -46,6 +46,7 @@ export interface CardTextInputProps
     | 'maxLength'
     | 'placeholder'
     | 'accessibilityLabel'
+    | 'onSubmitEditing'
   > {
   value: string;
   onChangeText: (text: string) => void;

@@ -27,7 +27,7 @@ async function resetPassword(page: Page, email: string, password: string, { relo
   await page.getByPlaceholder('Новый пароль').fill(password);
   await page.getByPlaceholder('Повторите пароль').fill(password);
   await dropResponse(page, '**/auth/password/reset');
-  await page.getByRole('button', { name: 'Сохранить пароль' }).click();
+  await page.getByPlaceholder('Повторите пароль').press('Enter');
   await expect(page.getByRole('link', { name: 'Забыли пароль?' })).toBeVisible();
 }
 
@@ -75,10 +75,9 @@ test('changing the email address and the password survives reloads and lost resp
   await page.getByPlaceholder('Новый пароль', { exact: true }).fill('another-secret');
   await page.getByPlaceholder(/^Повторите/).fill('another-secret');
   await dropResponse(page, '**/auth/change-password?*', 2);
-  const changeButton = page.getByRole('button', { name: 'Изменить пароль' });
-  await changeButton.tap();
+  await page.getByPlaceholder(/^Повторите/).press('Enter');
   await expect(page.getByText(/^Проблема с сетью/)).toBeVisible();
-  await changeButton.tap();
+  await page.getByRole('button', { name: 'Изменить пароль' }).tap();
   await expect(page.getByText('Пароль изменён')).toBeVisible();
   await signIn(await openWindow(browser), email, 'another-secret');
 });

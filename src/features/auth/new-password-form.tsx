@@ -45,6 +45,7 @@ export function NewPasswordForm({ email, onEmailExpired }: NewPasswordFormProps)
     }));
 
   const save = async () => {
+    if (!isValid || busy) return;
     setBusy(true);
     setBanner(null);
     try {
@@ -81,6 +82,7 @@ export function NewPasswordForm({ email, onEmailExpired }: NewPasswordFormProps)
             placeholder="Повторите пароль"
             value={repeated}
             onChangeText={changeRepeated}
+            onSubmitEditing={save}
             autoCapitalize="none"
             autoComplete="new-password"
             error={errors.repeated}

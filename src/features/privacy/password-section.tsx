@@ -53,6 +53,7 @@ export function PasswordSection() {
             key={name}
             value={form[name]}
             onChangeText={(text) => setForm((previous) => ({ ...previous, [name]: text }))}
+            onSubmitEditing={name === 'confirmNewPassword' ? submit : undefined}
             placeholder={placeholder}
             autoCapitalize="none"
             autoCorrect={false}
