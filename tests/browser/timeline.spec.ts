@@ -197,6 +197,20 @@ test('marking an open chat as read in the list also clears the count on its scro
   await expect(chat.getByLabel(/^Непрочитанных/)).toHaveCount(0);
 });
 
+test('while a voice message is recorded, no button covers the lock above the microphone', async ({
+  browser,
+}) => {
+  const { page, chat } = await openWindowWithChat(browser, 60);
+  await chat.click();
+  await expect(downButton(page)).toBeVisible();
+  await page.getByRole('button', { name: 'Записать голосовое сообщение' }).hover();
+  await page.mouse.down();
+  await expect(downButton(page)).toHaveCount(0);
+  await page.mouse.move(200, 820); // cancels the recording
+  await page.mouse.up();
+  await expect(downButton(page)).toBeVisible();
+});
+
 test('a chat opens at its first new message even if the chat list has missed it, and marks no unseen ones as read', async ({
   browser,
 }) => {

@@ -36,10 +36,10 @@ export function JumpButtons({ coveredBottom, isDetached, attention, onGoDown }: 
   const arrivedCount = useMessageStore(({ byConversation }) =>
     countArrivedBelow(byConversation[chatId], listedUnread),
   );
-  const hasMenu = useChatState((state) => state.menu !== null);
+  const isHidden = useChatState((state) => state.menu !== null || state.isRecording);
   const isCovered = useStickerSuggestionsOpen((state) => state.open);
   const { mentions, reactions, comments } = attention;
-  if (hasMenu) return null;
+  if (isHidden) return null;
   return (
     <View pointerEvents="box-none" style={[styles.stack, { bottom: coveredBottom + BOTTOM_OFFSET }]}>
       <JumpButton
