@@ -197,7 +197,7 @@ test('marking an open chat as read in the list also clears the count on its scro
   await expect(chat.getByLabel(/^Непрочитанных/)).toHaveCount(0);
 });
 
-test('while a voice message is recorded, no button covers the lock above the microphone', async ({
+test('while a voice message is recorded, nothing covers the lock, and it rises with the finger', async ({
   browser,
 }) => {
   const { page, chat } = await openWindowWithChat(browser, 60);
@@ -205,7 +205,11 @@ test('while a voice message is recorded, no button covers the lock above the mic
   await expect(downButton(page)).toBeVisible();
   await page.getByRole('button', { name: 'Записать голосовое сообщение' }).hover();
   await page.mouse.down();
+  const lock = page.getByText('\uf193'); // in the icon font
+  const { x, y } = (await lock.boundingBox())!;
   await expect(downButton(page)).toHaveCount(0);
+  await page.mouse.move(x, 760, { steps: 2 });
+  await expect.poll(async () => (await lock.boundingBox())!.y).toBeLessThan(y);
   await page.mouse.move(200, 820); // cancels the recording
   await page.mouse.up();
   await expect(downButton(page)).toBeVisible();

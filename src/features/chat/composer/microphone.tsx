@@ -6,6 +6,7 @@ import Animated, {
   interpolate,
   type SharedValue,
   useAnimatedStyle,
+  useDerivedValue,
   useSharedValue,
   withTiming,
 } from 'react-native-reanimated';
@@ -141,13 +142,10 @@ function Halo({ level, opacity, scale }: HaloProps) {
 function LockHint({ up }: { up: SharedValue<number> }) {
   const styles = useStyles();
   const { colors } = useTheme();
-  const progress = () => {
-    'worklet';
-    return -up.get() / LOCK_DISTANCE;
-  };
-  const lift = useAnimatedStyle(() => ({ transform: [{ translateY: -progress() * LOCK_LIFT }] }));
-  const fill = useAnimatedStyle(() => ({ opacity: progress() }));
-  const chevron = useAnimatedStyle(() => ({ opacity: 1 - progress() }));
+  const progress = useDerivedValue(() => -up.get() / LOCK_DISTANCE);
+  const lift = useAnimatedStyle(() => ({ transform: [{ translateY: -progress.get() * LOCK_LIFT }] }));
+  const fill = useAnimatedStyle(() => ({ opacity: progress.get() }));
+  const chevron = useAnimatedStyle(() => ({ opacity: 1 - progress.get() }));
   return (
     <Animated.View style={[styles.lock, lift]}>
       <Animated.View style={[styles.lockFill, fill]} />
