@@ -40,7 +40,11 @@ function PaneChat({ chatId, isPreloading }: { chatId: string; isPreloading: bool
     ? { jumpAt: String(selectionCount + 1), startInSearch: false }
     : { jumpAt: String(selectionCount), startInSearch, targetMessageId: targetMessageId ?? undefined };
   return (
-    <ErrorBoundary key={String(chatProps.startInSearch)} text="Не удалось показать чат" onLeave={clear}>
+    <ErrorBoundary
+      key={chatProps.startInSearch ? selectionCount : null}
+      text="Не удалось показать чат"
+      onLeave={clear}
+    >
       <Activity mode={isPreloading ? 'hidden' : 'visible'}>
         <Chat chatId={chatId} {...chatProps} embedded />
       </Activity>

@@ -77,7 +77,7 @@ export const useWidePaneStore = createAccountStore<WidePaneState>((set, get) => 
     select: (chatId, targetMessageId = null, options = {}) => {
       const selection = { ...options, chatId, targetMessageId, selectionCount: get().selectionCount + 1 };
       // Scrolls within the same chat, unless its search starts or ends, which remounts it.
-      const isSameView = get().chatId === chatId && get().startInSearch === Boolean(options.startInSearch);
+      const isSameView = get().chatId === chatId && !get().startInSearch && !options.startInSearch;
       if (isSameView) set({ ...EMPTY_PANE, ...selection });
       else replaceChat(selection);
     },

@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test';
 import { callApiAs, createUser, sendMessagesAs } from './control.ts';
-import { chatRow, composer, createGroup, signIn, WIDE } from './people.ts';
+import { chatRow, composer, createGroup, openAs, signIn, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { openWindow } from './windows.ts';
 
@@ -48,6 +48,22 @@ for (const [name, options] of Object.entries({ wide: WIDE, phone: PHONE })) {
     await expect(field).toHaveCount(0);
     await expect(composer(page)).toHaveText('Недописанное');
     await expect(findInTimeline(120)).toBeInViewport();
+  });
+
+  test(`a search started from the page of a channel can be typed into at once (${name})`, async ({
+    browser,
+  }) => {
+    const page = await openAs(browser, 'marina_v', options);
+    await chatRow(page, 'Тропы рядом').click();
+    for (const query of ['облака', 'тропа']) {
+      await page.getByRole('button', { name: /^Тропы рядом.*подписчик/ }).click();
+      await page.getByRole('button', { name: 'Найти' }).last().click(); // the page opened before is still in the stack
+      const field = page.getByPlaceholder('Поиск по каналу');
+      await expect(field).toBeFocused();
+      await page.keyboard.type(query);
+      await expect(field).toHaveValue(query);
+      await page.keyboard.press('Escape');
+    }
   });
 }
 

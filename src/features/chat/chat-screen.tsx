@@ -41,7 +41,7 @@ export function ChatScreen() {
   if (isWide && isFocused && !opensInPane) setOpensInPane(true);
   if (opensInPane) return <OpenInPane {...params} />;
   return (
-    <DeferUntilOpen key={`${params.chatId} ${params.search ?? ''}`}>
+    <DeferUntilOpen key={`${params.chatId} ${params.search ? params.jumpAt : ''}`}>
       <SlidingChat {...params} />
     </DeferUntilOpen>
   );

@@ -285,7 +285,7 @@ function navigate(conversationId: string, options: ChatOpenOptions) {
     ...(messageId && shouldJump && { messageId }),
     ...(fromPush && { fromPush: '1' }),
     ...(opensAtUnread && { atUnread: '1' }),
-    ...(search && { search: '1' }),
+    ...(search && { search: '1', jumpAt: String(Date.now()) }),
     ...(from && { from }),
   };
   if (replace) router.replace({ pathname: '/chats/[chatId]', params });

@@ -108,6 +108,6 @@ export type ChatRouteParams = {
   atUnread?: '1';
   search?: '1';
   from?: 'feed';
-  /** A timestamp. A new one makes the screen jump to the same message again. */
+  /** A timestamp. A new one makes the screen jump to the same message or start the search again. */
   jumpAt?: string;
 };

@@ -1,9 +1,11 @@
-import { useEffect } from 'react';
+import { type ComponentRef, useEffect, useRef } from 'react';
 import { TextInput, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useEscapeKey } from '@/ui/back-press';
+import { useHasLeftScreen } from '@/ui/cover';
 import { IconButton } from '@/ui/icon-button';
 import { ClearSearchButton } from '@/ui/list-search-field';
+import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CHAT_CHROME_HEADER_HEIGHT } from '@/ui/wide-layout';
@@ -23,6 +25,12 @@ export function SearchHeader() {
   const setQuery = (text: string) => changeSearch(view, () => ({ query: text }));
   useEffect(() => runSearch(view, query), [view, query]);
   useEscapeKey(true, () => closeChatSearch(view));
+  const field = useRef<ComponentRef<typeof TextInput>>(null);
+  // In a wide window, the page that started the search still covers the field when it mounts.
+  const isCovered = useHasLeftScreen();
+  useEffect(() => {
+    if (!isCovered && isMouseDevice()) field.current?.focus();
+  }, [isCovered]);
   return (
     <View style={[styles.header, { height: top + CHAT_CHROME_HEADER_HEIGHT, paddingTop: top }]}>
       <IconButton
@@ -34,6 +42,7 @@ export function SearchHeader() {
       />
       <View style={styles.field}>
         <TextInput
+          ref={field}
           autoFocus
           style={styles.input}
           value={query}
