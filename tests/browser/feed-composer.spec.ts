@@ -113,7 +113,9 @@ test('a voice recording for the feed pauses while its composer is out of view', 
   await expect(page.getByRole('article').getByRole('button', { name: /голосовое сообщение$/ })).toBeVisible();
 });
 
-test('switching from the post composer to search shows the search field', async ({ browser }) => {
+test('switching from the post composer to search shows the search field, and Escape returns to the feed', async ({
+  browser,
+}) => {
   const page = await openAs(browser, 'marina_v', WIDE);
   await page.getByRole('tab', { name: 'Лента' }).click();
   await page.getByRole('article').first().hover();
@@ -126,4 +128,8 @@ test('switching from the post composer to search shows the search field', async 
   const search = page.getByPlaceholder('Поиск по ленте');
   await expect(search).toBeFocused();
   await search.click({ trial: true }); // nothing covers it
+  await search.fill('нет такого');
+  await expect(page.getByRole('article')).toHaveCount(0);
+  await search.press('Escape');
+  await expect(page.getByRole('article').first()).toBeVisible();
 });

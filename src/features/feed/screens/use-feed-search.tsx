@@ -51,7 +51,7 @@ export function FeedSearchField({ search, placeholder, raised }: FeedSearchField
       raised={raised}
       // A user who moves through the page with Tab may only be passing the field.
       onFocus={() => search.setHasFocus(!isTabbing())}
-      onBlur={() => search.setHasFocus(search.query.trim() !== '')}
+      onBlur={() => search.setHasFocus(false)}
       trailing={search.isOpen ? <ClearSearchButton onPress={search.clear} label="Закрыть поиск" /> : null}
     />
   );
