@@ -100,7 +100,7 @@ function Arrow({ side, onPress }: { side: 'left' | 'right'; onPress: () => void 
     <Pressable
       {...keepFocusOnPress}
       style={[styles.arrow, side === 'left' ? { left: 0 } : { right: 0 }]}
-      onPressIn={onPress}
+      onPress={onPress}
       accessibilityRole="button"
       accessibilityLabel={side === 'left' ? 'Влево' : 'Вправо'}
     >

@@ -22,6 +22,8 @@ test('theme, colour and a custom background photo apply immediately and survive 
   await igor.getByRole('radio', { name: 'Океан' }).click();
   await expect.poll(readBackground).not.toBe(classicColour);
   const oceanColour = await readBackground();
+  await igor.getByRole('button', { name: 'Вправо' }).click();
+  await expect(igor.getByRole('radio', { name: 'Графит' })).toBeInViewport();
   const chooser = igor.waitForEvent('filechooser');
   await igor.getByText('Выбрать из галереи').click();
   await (await chooser).setFiles({ name: 'own.png', mimeType: 'image/png', buffer: PHOTO });
