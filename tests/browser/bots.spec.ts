@@ -43,4 +43,10 @@ test('a user starts a bot, taps its buttons, queries it inline and watches it wr
   await button(page, '/hide').click();
   await expect(page.getByRole('textbox', { name: 'Сообщение' })).toBeVisible();
   await expect(button(page, 'Ау!')).toHaveCount(0);
+
+  await button(page, 'Меню бота').click();
+  const command = page.getByRole('menuitem', { name: /^Показать клавиатуру/ });
+  await expect(command).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(command).toHaveCount(0);
 });

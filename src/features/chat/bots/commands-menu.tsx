@@ -1,6 +1,9 @@
 import { Pressable, ScrollView, Text, View } from 'react-native';
+import { useBackPress } from '@/ui/back-press';
+import { useCloseOnLeave } from '@/ui/cover';
 import { IconButton } from '@/ui/icon-button';
 import { keepFocusOnPress } from '@/ui/keep-focus';
+import { isMouseDevice } from '@/ui/pointer';
 import { pressFill } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -21,9 +24,15 @@ export function CommandsMenu({ controls, hidden }: CommandsMenuProps) {
   const { colors } = useTheme();
   const view = useChatView();
   const { commands, isMenuOpen, setMenuOpen } = controls;
+  const isOpen = isMenuOpen && !hidden;
   const close = () => setMenuOpen(false);
+  useCloseOnLeave(isOpen, close);
+  useBackPress(isOpen, () => {
+    close();
+    if (isMouseDevice()) view.composer?.focus(); // otherwise, the menu button would keep the focus
+  });
   return (
-    <ExpandPanel open={isMenuOpen && !hidden}>
+    <ExpandPanel open={isOpen}>
       <View style={styles.menu}>
         <ScrollView style={styles.rows} keyboardShouldPersistTaps="always">
           {commands.map(({ command, description, send }) => (
