@@ -85,7 +85,10 @@ test('each line follows the direction of its text, and numbers in it stay left t
 test('selected words can be styled and linked', async ({ page }) => {
   await page.keyboard.type('мой сайт');
   await page.keyboard.press('Control+A');
-  await page.getByRole('button', { name: 'Форматирование' }).click();
+  const formatButton = page.getByRole('button', { name: 'Форматирование' });
+  await formatButton.click();
+  await page.keyboard.press('Escape');
+  await formatButton.click();
   await page.getByRole('menuitem', { name: /Зачёркнутый/ }).click();
   expect(await readStyledRuns(page)).toEqual(['мой сайт:strike']);
 

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useEffectEvent, useState, useSyncExternalSto
 import { Pressable, ScrollView, Text, View } from 'react-native';
 import type { MarkupDoc } from '@/model/markup';
 import { isStyleActive, linkAt } from '@/model/rich-text-editing';
+import { useEscapeKey } from '@/ui/back-press';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -35,6 +36,7 @@ export function FormatMenu(props: FormatMenuProps) {
   useEffect(() => {
     if (hasSelection) return () => onSelectionEnd();
   }, [hasSelection]);
+  useEscapeKey(open, () => setOpen(false));
   if (!hasSelection) {
     if (open) setOpen(false);
     return children;
