@@ -69,8 +69,13 @@ test('a long press selects a song instead of playing it, and a deleted song disa
   await marina.getByRole('tab', { name: 'Музыка' }).tap();
   const song = marina.getByRole('button', { name: /^Слушать/ }).last();
   const { x, y, width, height } = (await song.boundingBox())!;
-  await (await createFinger(marina)).hold({ x: x + width / 2, y: y + height / 2 });
+  const finger = await createFinger(marina);
+  const select = () => finger.hold({ x: x + width / 2, y: y + height / 2 });
+  await select();
   await expect(marina.getByRole('checkbox', { checked: true })).toHaveCount(1);
+  await marina.keyboard.press('Escape');
+  await expect(marina.getByRole('checkbox')).toHaveCount(0);
+  await select();
   await marina.getByRole('button', { name: 'Удалить' }).tap();
   await marina.getByRole('dialog').getByRole('button', { name: 'Удалить' }).tap();
   await expect(marina.getByText('Здесь будет музыка из этого чата')).toBeVisible();

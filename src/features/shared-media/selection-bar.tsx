@@ -4,6 +4,7 @@ import { Text, View } from 'react-native';
 import { forwardSharedItems, goToSharedMessage } from '@/features/navigation/shared-message';
 import { useSharedMediaSelection } from '@/store/shared-media-selection';
 import { ActionMenu, type ActionMenuItem } from '@/ui/action-menu';
+import { useEscapeKey } from '@/ui/back-press';
 import { IconButton } from '@/ui/icon-button';
 import { ModalWindow } from '@/ui/modal-window';
 import { makeStyles } from '@/ui/theme/make-styles';
@@ -16,6 +17,7 @@ export function SharedMediaSelectionBar({ wide }: { wide: boolean }) {
   const { selected, clear } = useSharedMediaSelection();
   const entries = [...selected.values()];
   const [firstEntry] = entries;
+  useEscapeKey(entries.length > 0, clear);
   if (!firstEntry) return null;
   return (
     <View style={styles.bar}>
