@@ -83,6 +83,10 @@ test('the list of scheduled messages keeps its drafts, and stays open for them a
   await marina.getByRole('button', { name: 'Отложенные сообщения' }).tap();
   const field = marina.getByRole('textbox', { name: 'Сообщение' }).last();
   await field.fill('И зонт');
+  await marina.getByRole('button', { name: 'Эмодзи', exact: true }).tap();
+  await expect(marina.getByPlaceholder('Поиск эмодзи')).toBeVisible();
+  await marina.keyboard.press('Escape');
+  await expect(marina.getByPlaceholder('Поиск эмодзи')).toHaveCount(0);
   const row = marina.getByRole('button', { name: /Не забудь ключи/ });
   await row.tap();
   await marina.getByRole('menuitem', { name: 'Редактировать' }).tap();

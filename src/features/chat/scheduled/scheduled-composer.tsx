@@ -4,9 +4,12 @@ import { Keyboard, Pressable, TextInput, type TextInputInstance, View } from 're
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { ConversationContext } from '@/model/types/timeline';
 import { useAutoGrowInput } from '@/ui/auto-grow-input';
+import { useBackPress } from '@/ui/back-press';
+import { useHasLeftScreen } from '@/ui/cover';
 import { IconButton } from '@/ui/icon-button';
 import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { lazyComponent } from '@/ui/lazy-component';
+import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { KeyboardSpace, usePanelHeight } from '../keyboard/keyboard-space';
@@ -58,6 +61,11 @@ export function ScheduledComposer(props: ScheduledComposerProps) {
   const field = useAutoGrowInput(text, /* minLines */ 1, /* maxLines */ 5);
   const isDisabled = isBusy || text.trim() === '';
   useImperativeHandle(props.ref, () => field.ref.current!);
+  const hasLeftScreen = useHasLeftScreen();
+  useBackPress(isPanelOpen && !hasLeftScreen, () => {
+    setPanelOpen(false);
+    if (isMouseDevice()) field.ref.current?.focus(); // otherwise, the panel's button would keep the focus
+  });
 
   const togglePanel = () => {
     setPanelOpen(!isPanelOpen);
