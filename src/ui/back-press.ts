@@ -26,8 +26,11 @@ export function useBackPress(active: boolean, onBack: () => void) {
   }, [active, layers]);
 }
 
-/** For browsers only: callers handle a phone's back button in another way. */
-export function useEscapeKey(_active: boolean, _onEscape: () => void) {}
+/**
+ * For browsers only: callers handle a phone's back button in another way. The window keeps its layout as with
+ * `useBackPress`, unless `keepsLayout` is false.
+ */
+export function useEscapeKey(_active: boolean, _onEscape: () => void, _keepsLayout?: boolean) {}
 
 /**
  * Moves the keyboard focus into a layer while it is open, and back afterwards. `openerId` finds the element

@@ -49,8 +49,8 @@ function addLeaveHandler(layers: WindowLayers, leave: () => void) {
   };
 }
 
-export function useBackPress(active: boolean, onBack: () => void) {
-  useFreezeLayout(active);
+export function useBackPress(active: boolean, onBack: () => void, keepsLayout = true) {
+  useFreezeLayout(active && keepsLayout);
   const handle = useEffectEvent(onBack);
   const layers = useContext(WindowLayersContext) ?? page;
   useEffect(() => {
@@ -76,9 +76,9 @@ export function useRegisterModalWindow(layers: WindowLayers, window: LayerRef) {
 }
 
 /** Has no effect on a screen that the user has left. */
-export function useEscapeKey(active: boolean, onEscape: () => void) {
+export function useEscapeKey(active: boolean, onEscape: () => void, keepsLayout?: boolean) {
   const hasLeftScreen = useHasLeftScreen();
-  useBackPress(active && !hasLeftScreen, onEscape);
+  useBackPress(active && !hasLeftScreen, onEscape, keepsLayout);
 }
 
 /**

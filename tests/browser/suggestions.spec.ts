@@ -95,9 +95,15 @@ test('a click completes a mention, or sends the typed word as an emoji and the t
   await expect(composer(page)).toHaveText('');
   await expect(timeline.getByText('огонь')).toHaveCount(0);
 
+  const stickers = button(page, 'Стикер 👋');
   await page.keyboard.type('👋');
-  await button(page, 'Стикер 👋').click();
+  await expect(stickers).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(stickers).toHaveCount(0);
+  await page.keyboard.press('Backspace');
+  await page.keyboard.type('👋');
+  await stickers.click();
   await expect(timeline.getByLabel('Стикер')).toBeVisible();
   await expect(composer(page)).toHaveText('');
-  await expect(button(page, 'Стикер 👋')).toHaveCount(0);
+  await expect(stickers).toHaveCount(0);
 });

@@ -10,7 +10,9 @@ import {
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from 'react-native-reanimated';
 import type { StickerLink } from '@/model/contents/sticker';
 import { useStickersStore } from '@/store/stickers-store';
+import { useEscapeKey } from '@/ui/back-press';
 import { keepFocusOnPress } from '@/ui/keep-focus';
+import { isMouseDevice } from '@/ui/pointer';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useQuery } from '@/ui/use-query';
 import { useStickerSuggestionsOpen } from './sticker-suggestions-open';
@@ -36,14 +38,17 @@ interface StickerSuggestionsProps {
   onSend(sticker: StickerLink): void;
 }
 
-/** Stickers for the single emoji in the composer, shown above it. */
+/** Stickers for the single emoji in the composer, shown above it until the user closes them with Escape. */
 export function StickerSuggestions({ emoji, onSend }: StickerSuggestionsProps) {
   const packs = useStickersStore((state) => state.packs);
   useEffect(() => void useStickersStore.getState().refresh(), []);
   const serverStickers = useStickerQuery(emoji, findServerStickers);
   const gifs = useStickerQuery(emoji, findGifStickers);
   const stickers = suggestStickers(emoji, packs, [...serverStickers, ...gifs]);
-  if (stickers.length === 0) return null;
+  const [closedFor, setClosedFor] = useState<string | null>(null);
+  const isOpen = stickers.length > 0 && closedFor !== emoji;
+  useEscapeKey(isOpen && isMouseDevice(), () => setClosedFor(emoji), /* keepsLayout */ false);
+  if (!isOpen) return null;
   return <Panel emoji={emoji} stickers={stickers} onSend={onSend} />;
 }
 
