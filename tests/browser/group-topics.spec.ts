@@ -121,7 +121,7 @@ test('tapping a quote opens its topic, which is then marked as read and keeps it
   await expect(topic('Маршрут')).toHaveText(/берега$/); // without an unread count
   await topic('Еда').tap();
   await expect(page.getByRole('textbox', { name: 'Написать в Еда' })).toHaveText('');
-  await goBack();
+  await page.keyboard.press('Escape'); // the back button of a phone has the same effect
   await topic('Маршрут').tap();
   await expect(page.getByRole('textbox', { name: 'Написать в Маршрут' })).toHaveText('А мост?');
 

@@ -35,12 +35,14 @@ export function useHardwareBack(origin: ChatOrigin) {
     const subscription = BackHandler.addEventListener('hardwareBackPress', () => handleBack());
     return () => subscription.remove();
   }, [isFocused]);
-  // In a phone's browser, "back" would otherwise leave the chat instead of ending the recording or selection.
+  // In a phone's browser, "back" would otherwise leave the chat instead of ending the recording or selection,
+  // or returning to the topics.
   const hasActiveMode = useChatState(
     ({ isRecording, selectedIds, emojiPanelOpen }) =>
       isRecording || (!isMouseDevice() && (selectedIds !== null || emojiPanelOpen)),
   );
   useEscapeKey(hasActiveMode, handleBack);
+  useEscapeKey(returnToTopics !== null && !isMouseDevice(), handleBack, /* keepsLayout */ false);
   useChatEscape(() => {
     const { editTarget, replyTarget } = view.store.getState();
     if (closeTopmost()) return;
