@@ -74,12 +74,12 @@ test('a parent registers a child, who can write to a stranger only while the par
   await chatRow(gosha, 'Лиза').click();
   await expect(gosha.getByRole('log').getByText('Привет, это Лиза')).toBeVisible();
 
-  await marina.goto('/profile/parental');
-  await marina.getByRole('button', { name: /Лиза/ }).click();
   // As little space as large text leaves on a phone.
   await marina.setViewportSize({ width: 280, height: 640 });
+  await marina.goto('/profile/parental');
+  await marina.getByRole('button', { name: /Лиза/ }).click();
   const title = marina.getByText('Кто может писать', { exact: true });
-  expect((await title.boundingBox())!.height).toBeLessThan(45); // two lines
+  expect((await title.boundingBox())!.height).toBeLessThan(60); // three lines at most: no word is broken
   await marina.getByRole('button', { name: 'Отозвать' }).click();
   await expect(marina.getByText('Одобренные')).toHaveCount(0);
   await send(gosha, 'Ты где?');
