@@ -167,10 +167,12 @@ for (const [screen, windowOptions] of Object.entries({ wide: WIDE, phone: PHONE 
       const retryButton = page.getByRole('button', { name: 'Повторить' }).filter({ visible: true });
       await expect(retryButton, path).toBeInViewport();
       await page.unroute(isApiUrl);
-      // The browser notifies the page that it is back online.
-      await page.context().setOffline(true);
-      await page.context().setOffline(false);
-      await expect(content.filter({ visible: true }).last(), path).toBeInViewport();
+      // The browser notifies the page that it is back online, sometimes before requests succeed.
+      await expect(async () => {
+        await page.context().setOffline(true);
+        await page.context().setOffline(false);
+        await expect(content.filter({ visible: true }).last(), path).toBeInViewport({ timeout: 5000 });
+      }).toPass();
       await expect(retryButton, path).toHaveCount(0);
     }
   });

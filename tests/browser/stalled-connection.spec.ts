@@ -37,6 +37,7 @@ test('changes made on a stalled connection reach all users after a reload', asyn
     .getByRole('button', { name: /Удалить/ })
     .last()
     .click();
+  await expect(findMessage(igor, 'Ой, не сюда')).toHaveCount(0); // the other messages move
   await chooseMenuItem(igor, 'Встреча в пять', 'Изменить');
   await expect(composer(igor)).toHaveText('Встреча в пять');
   await expect(composer(igor)).toBeFocused();
