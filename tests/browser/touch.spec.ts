@@ -1,6 +1,6 @@
 import { type Browser, expect } from '@playwright/test';
 import { createUser, sendMessagesAs } from './control.ts';
-import { chatRow, composer, createGroup, signIn, waitUntilStable } from './people.ts';
+import { chatRow, composer, createGroup, openAs, signIn, waitUntilStable } from './people.ts';
 import { test } from './test.ts';
 import { createFinger } from './touch.ts';
 import { openWindow } from './windows.ts';
@@ -39,6 +39,14 @@ test('dragging scrolls the messages, and swiping one sideways replies to it', as
 
   await touch.swipe({ x: 300, y: 400 }, { x: 120, y: 404 });
   await expect(page.getByRole('button', { name: 'Не отвечать' })).toBeVisible();
+});
+
+test('swiping a long list of chats sideways opens the next space', async ({ browser }) => {
+  const page = await openAs(browser, 'marina_v', { hasTouch: true, isMobile: true });
+  const touch = await createFinger(page);
+  await expect(chatRow(page, 'Фотопрогулка')).toBeVisible();
+  await touch.swipe({ x: 300, y: 500 }, { x: 100, y: 504 });
+  await expect(page.getByRole('tab', { name: 'Студия', selected: true })).toBeVisible();
 });
 
 test('the viewport of a phone keeps its size while screens slide in and out', async ({ browser }) => {

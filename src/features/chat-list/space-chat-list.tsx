@@ -6,6 +6,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
+import { swipedListStyle } from '@/ui/horizontal-swipe-props';
 import { ListNotice } from '@/ui/list-notice';
 import { LoadingPlaceholder } from '@/ui/loading-placeholder';
 import type { ScrollAwayHeader } from '@/ui/scroll-away-header';
@@ -49,6 +50,7 @@ export function SpaceChatList(props: SpaceChatListProps) {
 
   return (
     <Animated.FlatList
+      style={swipedListStyle}
       data={conversations}
       keyExtractor={(chat) => chat.conversationId}
       renderItem={({ item }) => (

@@ -9,6 +9,7 @@ import type { DeviceContactEntry } from '@/store/phone-book/people-to-invite';
 import { usePresenceFor } from '@/store/presence-store';
 import { Avatar } from '@/ui/avatar';
 import { hitArea } from '@/ui/hit-area';
+import { swipedListStyle } from '@/ui/horizontal-swipe-props';
 import { ListNotice } from '@/ui/list-notice';
 import { SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
 import { LoadingPlaceholder } from '@/ui/loading-placeholder';
@@ -41,6 +42,7 @@ export function ContactsPane(props: ContactsPaneProps) {
   return (
     <Animated.FlatList
       ref={ref as never}
+      style={swipedListStyle}
       data={rows}
       keyExtractor={({ key }) => key}
       {...SEARCHABLE_LIST_PROPS}

@@ -13,6 +13,7 @@ import { contactsStatus, useContactsStore } from '@/store/contacts-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { hitArea } from '@/ui/hit-area';
+import { swipedListStyle } from '@/ui/horizontal-swipe-props';
 import { keepFocusOnPress } from '@/ui/keep-focus';
 import { ListNotice } from '@/ui/list-notice';
 import { SEARCHABLE_LIST_PROPS } from '@/ui/list-search-field';
@@ -154,6 +155,7 @@ function ResultPage({ sources, ...props }: SearchResultsProps & { sources: Sourc
   const chatsStatus = sources.query ? sources.openGroupsStatus : peopleStatus;
   return (
     <FlatList
+      style={swipedListStyle}
       data={buildSearchEntries(props.tab, { ...sources, expanded })}
       keyExtractor={({ key }) => key}
       renderItem={({ item }) => <Entry entry={item} onToggle={toggle} {...props} />}
