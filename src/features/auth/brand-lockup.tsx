@@ -34,7 +34,7 @@ function LetterMark() {
           <Stop offset="1" stopColor="#7A5CF0" />
         </LinearGradient>
       </Defs>
-      <Path d="M24 4v36" stroke={`url(#${gradient})`} strokeWidth={9} strokeLinecap="round" />
+      <Path d="M24 4.5v35" stroke={`url(#${gradient})`} strokeWidth={9} strokeLinecap="round" />
       <Path
         d="M53 5c-5 9-13 15-25 17 12 1 20 7 27 17"
         fill="none"
@@ -48,8 +48,8 @@ function LetterMark() {
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center' },
-  words: { marginLeft: -14 },
+  row: { flexDirection: 'row', alignItems: 'center', marginLeft: -20 }, // offsets the space left of the letter
+  words: { marginLeft: -8 },
   name: { fontSize: 34, lineHeight: 36, fontWeight: '800', letterSpacing: -0.7 },
   russianName: { marginLeft: 1, fontSize: 20, lineHeight: 22, fontWeight: '800', letterSpacing: -0.2 },
 });
