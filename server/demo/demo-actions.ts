@@ -92,7 +92,7 @@ export function createDemoActions({ core, api }: DemoTools, accounts: (Account |
   ) {
     const { conversation } = await request(owner, 'POST', '/conversations/group', {
       memberIds: members.filter((member) => accounts[member]).map(getId),
-      avatarRef: generateAvatar(title.length * 7, 96),
+      avatarRef: generateAvatar(title.length * 7, 256),
       ...fields,
     });
     await request(owner, 'PATCH', `/conversations/${conversation.id}/metadata`, {

@@ -31,6 +31,6 @@ export async function seedBots({ core, people }: DemoTools) {
   for (const [index, bot] of BOTS.entries()) {
     if (!isUsernameFree(core, bot.username!)) continue;
     const { userId } = await people.create(bot);
-    setAvatar(core, userId, generateAvatar(40 + index, 96), generateAvatar(40 + index, 400));
+    setAvatar(core, userId, generateAvatar(40 + index, 256), generateAvatar(40 + index, 400));
   }
 }

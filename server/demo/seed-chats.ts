@@ -43,7 +43,7 @@ export async function seedChats(tools: DemoTools) {
     const { userId } = await people.create({ ...options, phone, password });
     // One user has no avatar, as is common.
     if (index !== PYOTR)
-      setAvatar(core, userId, generateAvatar(index + 1, 96), generateAvatar(index + 1, 400));
+      setAvatar(core, userId, generateAvatar(index + 1, 256), generateAvatar(index + 1, 400));
     accounts.push(findAccount(core, userId)!);
   }
 

@@ -21,7 +21,7 @@ export async function seedFamily(tools: DemoTools) {
   const accounts = [mother];
   for (const [index, options] of CHILDREN.entries()) {
     const { userId } = await people.create({ ...options, birthday, password });
-    setAvatar(core, userId, generateAvatar(50 + index, 96), generateAvatar(50 + index, 400));
+    setAvatar(core, userId, generateAvatar(50 + index, 256), generateAvatar(50 + index, 400));
     accounts.push(findAccount(core, userId)!);
   }
   const [, liza, gosha] = accounts;
