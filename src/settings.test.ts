@@ -6,3 +6,9 @@ test('a phone build configured as in the README never refers to localhost', asyn
   const { settings } = await import('./settings');
   expect(JSON.stringify(settings)).not.toContain('localhost');
 });
+
+test('an incomplete list of labels for the legacy text format is an error', async () => {
+  vi.stubEnv('EXPO_PUBLIC_STUB_KIND_LABELS', 'group,topic');
+  vi.resetModules();
+  await expect(import('./settings')).rejects.toThrow('must list 6 labels');
+});

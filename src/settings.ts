@@ -56,8 +56,11 @@ export type StubKind = keyof typeof LOCAL_SERVER_VALUES.stubKindLabels;
 
 /** Reads comma-separated labels, in the order of `LOCAL_SERVER_VALUES.stubKindLabels`. */
 function readLabels(text: string | undefined): Record<StubKind, string> {
+  if (!text) return LOCAL_SERVER_VALUES.stubKindLabels;
   const kinds = Object.keys(LOCAL_SERVER_VALUES.stubKindLabels) as StubKind[];
-  const labels = text ? text.split(',') : [];
-  if (labels.length !== kinds.length) return LOCAL_SERVER_VALUES.stubKindLabels;
+  const labels = text.split(',');
+  // With the defaults instead, users would store names that a corrected build cannot read.
+  if (labels.length !== kinds.length)
+    throw new Error(`EXPO_PUBLIC_STUB_KIND_LABELS must list ${kinds.length} labels`);
   return Object.fromEntries(kinds.map((kind, index) => [kind, labels[index]])) as Record<StubKind, string>;
 }
