@@ -85,6 +85,7 @@ export function AuthTextField({
           style={[
             styles.input,
             isLongHint && styles.longHint,
+            input.multiline && styles.tallInput,
             { borderBottomColor: underlineColor },
             input.style,
           ]}
@@ -187,6 +188,7 @@ const useStyles = makeStyles((colors) => ({
     fontSize: 16,
     outlineWidth: 0, // the underline indicates focus
   },
+  tallInput: { paddingTop: 0 }, // starts beside the icon
   longHint: { paddingVertical: 9, fontSize: 14 }, // keeps the field height when the user starts typing
   fieldError: { paddingHorizontal: 16, paddingBottom: 8, fontSize: 12, lineHeight: 16 },
   divider: { height: 1, marginLeft: 16, backgroundColor: colors.border },
