@@ -98,8 +98,7 @@ function Button({ button: { text, webApp, requestContact }, isCompact, onPress }
 }
 
 const useStyles = makeStyles((colors) => ({
-  /** As wide as the composer's bar. */
-  panel: { flexGrow: 0, width: '100%', maxWidth: 900, maxHeight: 300, alignSelf: 'center' },
+  panel: { flexGrow: 0, maxHeight: 300 },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 6, paddingBottom: 6 },
   button: {
     flexGrow: 1,

@@ -354,9 +354,6 @@ function RoundButton({ ref, icon, label, disabled, onPress, onHold }: RoundButto
 const useStyles = makeStyles((colors) => ({
   composer: { paddingHorizontal: 8, paddingTop: 6, paddingBottom: 8 },
   bar: {
-    width: '100%',
-    maxWidth: 900,
-    alignSelf: 'center',
     borderRadius: 22,
     borderWidth: 1,
     borderColor: colors.border,

@@ -251,9 +251,6 @@ const useStyles = makeStyles((colors) => ({
     flexGrow: 1,
     justifyContent: 'flex-end',
     gap: 6,
-    width: '100%',
-    maxWidth: 900,
-    alignSelf: 'center',
     padding: 12,
   },
   pill: {

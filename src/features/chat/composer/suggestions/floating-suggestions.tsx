@@ -65,4 +65,4 @@ function withEmoji(message: ComposerDocument, emoji: string): string {
 }
 
 /** As wide as the composer's bar. */
-const CONTAINER = { width: '100%', maxWidth: 916, alignSelf: 'center', paddingHorizontal: 8 } as const;
+const CONTAINER = { paddingHorizontal: 8 };
