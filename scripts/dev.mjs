@@ -14,7 +14,10 @@ const env = {
   KESTRUP_NO_WEB: '1', // the bundler serves the page
 };
 const children = [
-  spawn('node', ['--watch-path=server', 'server/main.ts'], { stdio: 'inherit', env }),
+  spawn('node', ['--watch-path=server', '--watch-path=src/model', 'server/main.ts'], {
+    stdio: 'inherit',
+    env,
+  }),
   spawn('expo', ['start', '--web', '--port', webPort], { stdio: 'inherit', env }),
 ];
 const stop = () => {
