@@ -25,8 +25,11 @@ function matchUserAgent(table: [RegExp, string][]): string {
 }
 
 export const deviceManufacturer = '';
-export const deviceModel = matchUserAgent(BROWSERS);
-export const systemName = matchUserAgent(SYSTEMS);
+// iPads claim to be Macs, which have no touchscreen.
+const isIpad = navigator.userAgent.includes('Macintosh') && navigator.maxTouchPoints > 0;
+export const systemName = isIpad ? 'iOS' : matchUserAgent(SYSTEMS);
+/** With the system, because many people use the same browser on several devices. */
+export const deviceModel = [matchUserAgent(BROWSERS), systemName].filter(Boolean).join(' на ');
 export const systemVersion = '';
 export const appVersion: string = version;
 export const buildNumber = '';
