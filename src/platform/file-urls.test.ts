@@ -1,6 +1,6 @@
 import { resolveObjectURL } from 'node:buffer';
 import { expect, test } from 'vitest';
-import { createFileUrl, createInertUrl, revokeSentFileUrl } from './file-urls';
+import { createFileUrl, revokeSentFileUrl } from './file-urls';
 import { retainUrl } from './retained-urls';
 
 type Which = 'original' | 'copy';
@@ -24,9 +24,11 @@ test.each<[string, { inUse: Which[]; existing: Which[] }]>([
 test.each([
   ['text/html', 'application/octet-stream'],
   ['application/xhtml+xml', 'application/octet-stream'],
+  ['image/svg+xml', 'application/octet-stream'],
   ['', 'application/octet-stream'], // Firefox would detect a page
   ['image/jpeg', 'image/jpeg'],
-])('the URL of a received file of type "%s" has the type "%s"', async (type, expected) => {
-  const url = await createInertUrl(new Blob(['<script></script>'], { type }));
+  ['audio/webm;codecs=opus', 'audio/webm;codecs=opus'],
+])('the URL of a file of type "%s" has the type "%s"', (type, expected) => {
+  const url = createFileUrl(new Blob(['<script></script>'], { type }));
   expect(resolveObjectURL(url)?.type).toBe(expected);
 });

@@ -11,36 +11,20 @@ const originals = new Map<string, string>();
 
 /** Creates a URL for images, players and files to send. */
 export function createFileUrl(file: Blob, original?: string): string {
-  const url = URL.createObjectURL(file);
+  const url = createInertUrl(file);
   files.set(url, file);
   if (original) originals.set(url, original);
   return url;
 }
 
-/** For URLs that were created elsewhere. */
-export const registerFileUrl = (url: string, file: Blob | undefined) => file && files.set(url, file);
-
-/** A larger image would take too much memory as text. */
-const MAX_SVG_BYTES = 2_000_000;
-
 /**
- * Creates a URL for a file that may come from someone else. Opened in a tab, a page or an SVG image could read
- * all chats. So SVG images get a `data:` URL, which has no access to them, and only other media keep their
- * type. Without a type, Firefox would recognise a page by its content.
+ * Creates a URL for a file that may come from someone else. Only media keep their type: opened in a tab, a page
+ * or an SVG image could read all chats, and without a type, Firefox would recognise a page by its content. SVG
+ * images are not displayed either: a tiny one can keep the browser busy for minutes.
  */
-export async function createInertUrl(file: Blob): Promise<string> {
-  if (file.type === 'image/svg+xml' && file.size <= MAX_SVG_BYTES) return readAsDataUrl(file);
-  const isInert = /^(audio|image|video)\/[\w.-]+$/.test(file.type);
+export function createInertUrl(file: Blob): string {
+  const isInert = /^(audio|image|video)\/[\w.-]+(;|$)/.test(file.type);
   return URL.createObjectURL(isInert ? file : file.slice(0, file.size, 'application/octet-stream'));
-}
-
-function readAsDataUrl(file: Blob): Promise<string> {
-  const reader = new FileReader();
-  return new Promise((resolve, reject) => {
-    reader.onload = () => resolve(reader.result as string);
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
-  });
 }
 
 export const getBlobByUrl = async (url: string): Promise<Blob> => files.get(url) ?? (await fetch(url)).blob();

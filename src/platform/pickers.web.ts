@@ -1,5 +1,5 @@
 import { getDocumentAsync } from 'expo-document-picker';
-import { registerFileUrl } from './file-urls';
+import { createFileUrl } from './file-urls';
 import { getImageSize } from './image-processing';
 import type { ImageDimensions } from './image-types';
 import type { PickedFile } from './pickers-types';
@@ -10,8 +10,8 @@ import type { PickedFile } from './pickers-types';
 async function pick(type: string | string[], multiple: boolean): Promise<PickedFile[]> {
   const { assets } = await getDocumentAsync({ type, multiple, base64: false });
   return (assets ?? []).map(({ uri, mimeType: mime, name, size, file }) => {
-    registerFileUrl(uri, file);
-    return { uri, mime, name, size };
+    URL.revokeObjectURL(uri); // its type would let a page run
+    return { uri: createFileUrl(file!), mime, name, size };
   });
 }
 

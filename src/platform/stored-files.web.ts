@@ -226,9 +226,7 @@ export async function getStoredFileUri(name: string): Promise<string | null> {
     removeRecords(name); // the browser has deleted it
     return null;
   }
-  const createdUrl = await createInertUrl(file);
-  const newUrl = urls.get(name) ?? createdUrl;
-  if (newUrl !== createdUrl) URL.revokeObjectURL(createdUrl); // another call was faster
+  const newUrl = urls.get(name) ?? createInertUrl(file);
   urls.set(name, newUrl);
   if (urls.size > MAX_URLS) {
     const [unused] = [...urls].find(([, other]) => other !== newUrl && !isUrlRetained(other)) ?? [];

@@ -84,7 +84,7 @@ test('a document that is picked instead of a photo is sent as a file', async ({ 
   await expect(inChat(marina, 'план.txt')).toBeVisible();
 });
 
-test('a received SVG image has no access to the app when it is opened in a tab', async ({ browser }) => {
+test('an SVG image is sent as a file: displayed, it could block the page', async ({ browser }) => {
   const { igor, marina } = await openFriends(browser);
   await igor.getByRole('button', { name: 'Прикрепить' }).click();
   const fileChooser = igor.waitForEvent('filechooser');
@@ -95,11 +95,7 @@ test('a received SVG image has no access to the app when it is opened in a tab',
     buffer: Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200" />'),
   });
   await send(igor);
-  const image = marina.getByRole('log').locator('img');
-  await expect(image).toHaveJSProperty('naturalWidth', 300);
-  const tab = await marina.context().newPage();
-  await tab.goto((await image.getAttribute('src'))!);
-  expect(await tab.evaluate(() => origin)).toBe('null');
+  await expect(inChat(marina, 'схема.svg')).toBeVisible();
 });
 
 test('a document that has changed since it was attached has to be attached again', async ({ browser }) => {
