@@ -35,14 +35,25 @@ export async function readMessageTexts(messageIds: string[]): Promise<MessageTex
   ]);
 }
 
-/** Lists the files in these chats. Only the messages name them: downloads are stored without their chat. */
-export async function listAttachmentIds(conversationIds: string[]): Promise<string[]> {
+async function findAttachmentIds(query: string, conversationIds: string[]): Promise<string[]> {
   const db = await getLocalDb();
-  const messages = await db.getAll<{ renderText: string }>(
-    `${TEXTS} WHERE message.conversationId IN ${JSON_LIST} AND instr(renderText, '"attachmentId"') > 0`,
-    [JSON.stringify(conversationIds)],
-  );
+  const messages = await db.getAll<{ renderText: string }>(query, [JSON.stringify(conversationIds)]);
   return messages.flatMap(({ renderText }) =>
     [...renderText.matchAll(/"attachmentId":\s*"([^"]+)"/g)].map(([, id]) => id!),
   );
 }
+
+/** Lists the files in these chats. Only the messages name them: downloads are stored without their chat. */
+export const listAttachmentIds = (conversationIds: string[]) =>
+  findAttachmentIds(
+    `${TEXTS} WHERE message.conversationId IN ${JSON_LIST} AND instr(renderText, '"attachmentId"') > 0`,
+    conversationIds,
+  );
+
+/** Lists the documents in all other chats, except those of deleted messages. */
+export const listDocumentIdsOutside = (conversationIds: string[]) =>
+  findAttachmentIds(
+    `SELECT renderText FROM local_message_views CROSS JOIN local_messages AS message USING (messageId)
+      WHERE instr(renderText, '"kind":"file"') > 0 AND message.conversationId NOT IN ${JSON_LIST} ${NOT_HIDDEN}`,
+    conversationIds,
+  );

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { setDecoyMode } from '@/core/current-account';
+import { newKdf } from '@/crypto/password-keys';
 import { openStoredFile } from '@/platform/stored-files';
 import { type AttachmentTransfer, upsertAttachmentTransfer } from '@/storage/attachment-transfers';
 import { upsertMessages, upsertMessageView } from '@/storage/messages';
@@ -59,19 +60,34 @@ test('downloaded documents are not offered to other accounts, nor behind the dec
   expect(await listNames()).toEqual([]);
 });
 
-test('documents from a hidden chat are only offered while the hidden chats are revealed', async () => {
-  const record = message(1);
-  const { messageId, conversationId } = record;
+async function saveFileMessage(lastDigit: number, conversationId: string) {
+  const record = message(lastDigit, { conversationId });
   await upsertMessages([record]);
   await upsertMessageView({
-    messageId,
+    messageId: record.messageId,
     conversationId,
-    renderText: `{"attachmentId":"${ID_PREFIX}1"}`,
+    renderText: `{"attachmentId":"${ID_PREFIX}${lastDigit}","kind":"file"}`,
     decodeStatus: 'decoded',
     decodedAt: '',
   });
-  useConversationListStore.setState({ secretIds: new Set([conversationId]) });
+}
+
+test.each([
+  ['a hidden chat', 'hidden'],
+  ['the comments of a hidden channel', 'comments'],
+  ['a deleted message', null],
+])('documents from %s are not offered until the hidden chats are revealed', async (_source, chatId) => {
+  await upsertMessages([message(9, { conversationId: 'hidden', discussionConversationId: 'comments' })]);
+  if (chatId) await saveFileMessage(1, chatId);
+  await saveFileMessage(3, 'visible');
+  useConversationListStore.setState({ secretIds: new Set(['hidden']) });
   expect(await listNames()).toEqual(['архив.zip']);
   useHiddenChatsStore.setState({ revealed: true });
   expect(await listNames()).toEqual(['архив.zip', 'список.pdf']);
+});
+
+test('after the last hidden chat has been deleted, its documents are not offered either', async () => {
+  useHiddenChatsStore.setState({ verifier: { kdf: newKdf(), hash: '' } });
+  await saveFileMessage(3, 'visible');
+  expect(await listNames()).toEqual(['архив.zip']);
 });

@@ -3,9 +3,9 @@ import type { StagedAttachment } from '@/features/media/picking/staged-files';
 import { listRecentDownloadedFiles } from '@/messaging/attachments/eviction';
 import { getStoredFileUri } from '@/platform/stored-files';
 import { listDownloadedAttachmentIds } from '@/storage/attachment-transfers';
-import { listAttachmentIds } from '@/storage/messages';
-import { isChatVisible } from '@/store/chat-visibility';
+import { listCommentChats, listDocumentIdsOutside } from '@/storage/messages';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { guessMimeFromFileName } from './file-types';
 
 const MAX_SCANNED_FILES = 200;
@@ -21,12 +21,18 @@ const isDocument = ({ name }: RecentFile) => !/^(?:image|video|audio)\//.test(gu
  */
 export async function loadRecentFiles(): Promise<RecentFile[]> {
   const isSameAccount = createAccountCheck(); // the decoy PIN may be entered during the query
-  const downloadedIds = await listDownloadedAttachmentIds();
-  const hiddenChatIds = [...useConversationListStore.getState().secretIds].filter((id) => !isChatVisible(id));
-  for (const id of await listAttachmentIds(hiddenChatIds)) downloadedIds.delete(id);
+  let offeredIds = await listDownloadedAttachmentIds();
+  const hiddenChatIds = [...useConversationListStore.getState().secretIds];
+  const { revealed, verifier } = useHiddenChatsStore.getState();
+  if (!revealed && (verifier || hiddenChatIds.length > 0)) {
+    // Only messages name the chat of a file. If its message was deleted, it may come from a hidden chat.
+    const hiddenComments = await listCommentChats(hiddenChatIds);
+    const visibleIds = await listDocumentIdsOutside([...hiddenChatIds, ...hiddenComments]);
+    offeredIds = new Set(visibleIds.filter((id) => offeredIds.has(id)));
+  }
   if (!isSameAccount()) return [];
   return listRecentDownloadedFiles(MAX_SCANNED_FILES)
-    .filter((file) => file.attachmentId && downloadedIds.has(file.attachmentId) && isDocument(file))
+    .filter((file) => file.attachmentId && offeredIds.has(file.attachmentId) && isDocument(file))
     .slice(0, MAX_FILES);
 }
 
