@@ -1,16 +1,18 @@
 import { useGlobalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useEffectEvent } from 'react';
 import { songRefOf } from '@/features/media/playback/song-refs';
+import { closeMiniApp } from '@/features/mini-app-launch/close-mini-app';
 import { useAudioPlaybackStore } from '@/store/audio-playback-store';
 import { onChatsRemoved, useConversationListStore } from '@/store/conversation-list-store';
 import { useHiddenChatsStore } from '@/store/hidden-chats-store';
 import { useWidePaneStore } from '@/store/layout-store';
+import { useMiniAppStore } from '@/store/mini-app-store';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useImageViewerStore, useVideoViewerStore } from '@/store/viewer-stores';
 
 /**
- * Closes the screens, viewers and players of removed chats and spaces, and those of the hidden chats when
- * they are hidden again.
+ * Closes the screens, viewers, players and minimised mini apps of removed chats and spaces, and those of the
+ * hidden chats when they are hidden again.
  */
 export function useCloseRemovedChats() {
   const router = useRouter();
@@ -29,6 +31,11 @@ export function useCloseRemovedChats() {
     const playingChatId = session && songRefOf(session.attachmentId)?.conversationId;
     const isPlayingFromThem = [playingChatId, playlistSource].some((chatId) => chatId && chatIds.has(chatId));
     if (isPlayingFromThem) dismiss();
+    const { entries, activeId, minimized } = useMiniAppStore.getState();
+    for (const { sessionId, chatId } of entries.map((entry) => entry.session)) {
+      const isInFront = sessionId === activeId && !minimized;
+      if (chatId && chatIds.has(chatId) && !isInFront) void closeMiniApp(sessionId);
+    }
     const isDisplayed = isInPane || isInRoute;
     if (!isDisplayed) return;
     // `order` is the displayed chat's audio.
