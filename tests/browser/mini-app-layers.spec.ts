@@ -28,11 +28,19 @@ async function signInAndOpenApp(page: Page, baseURL: string | undefined) {
   await findNoteField(page, 'Эхо').fill('первая');
 }
 
-test('a minimised mini app that keeps taking the focus is closed', async ({ browser, baseURL }) => {
+test('a minimised mini app that keeps taking the focus is closed, even if it returns it each time', async ({
+  browser,
+  baseURL,
+}) => {
   const page = await openWindow(browser, WIDE);
   await signInAndOpenApp(page, baseURL);
   await page.getByRole('button', { name: 'Свернуть' }).last().click();
-  await findNoteField(page, 'Эхо').evaluate(() => void setInterval(() => window.focus(), 20));
+  await findNoteField(page, 'Эхо').evaluate(() => {
+    setInterval(() => {
+      window.focus();
+      setTimeout(() => parent.focus(), 5);
+    }, 100);
+  });
   await expect(page.locator('iframe')).toHaveCount(0);
 });
 

@@ -8,6 +8,20 @@ const CHECK_INTERVAL_MS = 100;
 const MIN_FOCUS_GAP_MS = 3000;
 
 /**
+ * Calls `check` as soon as a frame has taken the focus from our page, because a page could return it before the
+ * next check. No event fires when the focus moves from one frame to another.
+ */
+function watchFocus(check: () => void): () => void {
+  const timer = setInterval(check, CHECK_INTERVAL_MS);
+  const handleBlur = () => void setTimeout(check); // during the event, the focus cannot be taken back
+  window.addEventListener('blur', handleBlur);
+  return () => {
+    clearInterval(timer);
+    window.removeEventListener('blur', handleBlur);
+  };
+}
+
+/**
  * Prevents a framed page from stealing the focus, and with it what the user types elsewhere, even the PIN.
  * Of all ways to hide it, only `display: none` helps, but the page then loses its layout. So it is used while
  * the app is locked, and otherwise only for a hidden page that has already taken the focus. Returns true while
@@ -23,9 +37,8 @@ export function useFocusGuard(
   const [hasStolenFocus, setStolenFocus] = useState(false);
   useEffect(() => {
     if (!isHidden || hasStolenFocus) return;
-    // No event fires when the focus moves from one frame to another.
     let previousElement = document.activeElement;
-    const timer = setInterval(() => {
+    return watchFocus(() => {
       const { activeElement } = document;
       if (activeElement !== frame.current) {
         previousElement = activeElement;
@@ -34,8 +47,7 @@ export function useFocusGuard(
       setStolenFocus(true);
       frame.current?.blur();
       if (previousElement instanceof HTMLElement) previousElement.focus({ preventScroll: true });
-    }, CHECK_INTERVAL_MS);
-    return () => clearInterval(timer);
+    });
   }, [frame, isHidden, hasStolenFocus]);
 
   const isBlocked = isLocked || (hasStolenFocus && isHidden);
@@ -43,13 +55,13 @@ export function useFocusGuard(
   useEffect(() => {
     if (!isBlocked) return;
     let focusedAt = 0;
-    const timer = setInterval(() => {
+    return watchFocus(() => {
       if (document.activeElement !== frame.current) return;
+      frame.current?.blur();
+      if (!isOver(focusedAt, CHECK_INTERVAL_MS)) return; // several calls in a row count as one
       if (!isOver(focusedAt, MIN_FOCUS_GAP_MS)) return reportBypass();
       focusedAt = Date.now();
-      frame.current?.blur();
-    }, CHECK_INTERVAL_MS);
-    return () => clearInterval(timer);
+    });
   }, [frame, isBlocked]);
   return isBlocked;
 }
