@@ -75,6 +75,19 @@ test.describe('in a wide window', () => {
 test.describe('on a phone', () => {
   test.use({ hasTouch: true });
 
+  test('the tab of a thread stays in view when a message moves it', async ({ page }) => {
+    await startBot(page, 'echo_demo_bot', 'Эхо');
+    const titles = ['Дача летом', 'Лыжи зимой', 'Сад весной', 'Пруд осенью'];
+    for (const title of titles) {
+      await write(page, title);
+      await expect(tab(page, title)).toBeVisible();
+    }
+    await tab(page, titles[0]!).tap();
+    await write(page, 'Купить гвозди');
+    await expect(timeline(page).getByText('Купить гвозди')).toHaveCount(2); // with the bot's reply
+    await expect(tab(page, titles[0]!)).toBeInViewport({ ratio: 1 });
+  });
+
   test('threads are found by their messages, renamed, and deleted with all their messages', async ({
     page,
   }) => {

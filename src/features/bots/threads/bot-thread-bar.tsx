@@ -1,3 +1,4 @@
+import { use, useEffect } from 'react';
 import { Pressable, View } from 'react-native';
 import Animated, { FadeIn, LinearTransition } from 'react-native-reanimated';
 import { type ByThread, sortByActivity } from '@/features/groups/topics/topic-order';
@@ -6,6 +7,7 @@ import { MAIN_THREAD_KEY } from '@/store/thread-read-store';
 import { hitArea } from '@/ui/hit-area';
 import { MaterialCommunityIcons } from '@/ui/icon-sets';
 import { PillTab, type PillTabProps, PillTabsScroller } from '@/ui/pill-tabs';
+import { ScrollToTabContext } from '@/ui/pill-tabs-scroller';
 import { pressFade } from '@/ui/press-fill';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -50,11 +52,12 @@ export function BotThreadBar(props: BotThreadBarProps) {
           badge={unread[MAIN_THREAD_KEY]}
           onPress={() => onSelect(null)}
         />
-        <PillTabsScroller style={styles.scroller} contentContainerStyle={styles.pills}>
-          {sortByActivity(threads, lastActivity).map((thread) => (
+        <PillTabsScroller centred style={styles.scroller} contentContainerStyle={styles.pills}>
+          {sortByActivity(threads, lastActivity).map((thread, index) => (
             <ThreadPill
               key={thread.id}
               thread={thread}
+              isFirst={index === 0}
               activeFill={activeFill}
               active={selectedThreadId === thread.id}
               badge={unread[thread.id]}
@@ -68,10 +71,17 @@ export function BotThreadBar(props: BotThreadBarProps) {
   );
 }
 
-type ThreadPillProps = PillTabProps & Pick<ThreadViewProps, 'onThreadLongPress'> & { thread: BotThread };
+type ThreadPillProps = PillTabProps &
+  Pick<ThreadViewProps, 'onThreadLongPress'> & { thread: BotThread; isFirst: boolean };
 
-function ThreadPill({ thread, onThreadLongPress, ...tab }: ThreadPillProps) {
+function ThreadPill({ thread, isFirst, onThreadLongPress, ...tab }: ThreadPillProps) {
   const { ref, measure } = useMeasureInWindow();
+  const scrollToTab = use(ScrollToTabContext);
+  const isActiveAtStart = isFirst && tab.active;
+  useEffect(() => {
+    // A new message moves its thread there, which may be out of view.
+    if (isActiveAtStart) scrollToTab?.({ x: 0, width: 0 });
+  }, [isActiveAtStart, scrollToTab]);
   const openMenu = () =>
     measure(({ x, y, height }) => onThreadLongPress(thread, { x, y: y + height + MENU_GAP }));
   return (
