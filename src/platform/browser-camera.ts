@@ -59,11 +59,12 @@ export function openBrowserCamera(
     updateState({ canUseMicrophone: audioTrack !== null });
   };
 
-  /** After a lens change there is no image for a moment. */
-  const waitForImage = async () => {
-    if (videoElement.videoWidth > 0) return;
-    await new Promise((resolve) => videoElement.addEventListener('loadeddata', resolve, { once: true }));
-  };
+  /** After a lens change, and even for a moment after `loadeddata`, there is no image to draw. */
+  const waitForImage = () =>
+    new Promise((resolve) => {
+      if (videoElement.requestVideoFrameCallback) videoElement.requestVideoFrameCallback(resolve);
+      else videoElement.addEventListener('timeupdate', resolve, { once: true }); // Firefox before version 132
+    });
 
   /** Scales the visible image to fill the canvas. */
   const draw = (context: CanvasRenderingContext2D) => {

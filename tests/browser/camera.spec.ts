@@ -19,6 +19,13 @@ test('holding the camera button records a video note, which continues while the 
   await button(marina, 'Отправить').tap();
   await expect(igor.getByRole('button', { name: /видеосообщение/i }).first()).toBeVisible();
   await expect(igor.getByRole('log').getByText(/^0:\d\d$/)).toBeVisible();
+  // Before it is played, a note shows its first frame. The simulated camera records a green scene.
+  const readGreen = (video: HTMLVideoElement) => {
+    const context = new OffscreenCanvas(1, 1).getContext('2d')!;
+    context.drawImage(video, 0, 0, 1, 1);
+    return context.getImageData(0, 0, 1, 1).data[1];
+  };
+  await expect.poll(() => igor.getByRole('log').locator('video').evaluate(readGreen)).toBeGreaterThan(50);
 });
 
 test("the browser's back button ends a video recording only after confirmation", async ({ browser }) => {
@@ -33,6 +40,15 @@ test("the browser's back button ends a video recording only after confirmation",
   await button(marina, 'Отмена').tap();
   await expect(leavePrompt).toHaveCount(0);
   await expect(recordingTimer(marina)).toBeVisible();
+});
+
+test('older versions of Firefox, which do not report video frames, can take photos', async ({ browser }) => {
+  const { marina } = await openFriends(browser, {
+    prepare: () => void Reflect.deleteProperty(HTMLVideoElement.prototype, 'requestVideoFrameCallback'),
+  });
+  await button(marina, 'Камера').tap();
+  await button(marina, 'Сделать фото').click();
+  await expect(button(marina, 'Переснять')).toBeVisible();
 });
 
 /** Lets tests unplug the microphone that the page is using. Runs in the page. */
