@@ -29,6 +29,8 @@ test('one user creates a poll, the other votes, both see the result, and a stopp
   await timeline(marina).getByRole('radio', { name: 'В горы' }).tap();
   for (const page of [marina, igor]) await expect(timeline(page).getByText('· 1 голос')).toBeVisible();
   await expect(timeline(marina).getByRole('radio', { name: 'В горы, 100%, 1 голос' })).toBeChecked();
+  const percentage = timeline(marina).getByText('100%', { exact: true });
+  expect(await percentage.evaluate((text) => text.scrollWidth - text.clientWidth)).toBe(0); // not cut off
   expect(await readOptionPositions(marina)).toEqual(positionsBeforeVote);
 
   await igor.getByRole('button', { name: 'Посмотреть голоса' }).click();

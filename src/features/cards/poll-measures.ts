@@ -3,7 +3,7 @@ import type { Poll, PollOption } from '@/model/contents/poll';
 // Space for the results is reserved in advance, so that voting never shifts the surrounding layout.
 
 /** Column beside each option, with the percentage above the checkbox. */
-export const PERCENT_WIDTH = 36;
+export const PERCENT_WIDTH = 40;
 export const CHECKBOX_SIZE = 20;
 export const OPTION_IMAGE_SIZE = 44;
 export const AVATAR_SIZE = 20;
