@@ -1,18 +1,9 @@
 import { expect, type Page } from '@playwright/test';
-import { createUser } from './control.ts';
-import { chatRow, signIn, timeline, WIDE } from './people.ts';
+import { chatRow, startBot, timeline, WIDE } from './people.ts';
 import { test } from './test.ts';
 import { createFinger } from './touch.ts';
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name });
-
-async function startBot(page: Page, username: string, name: string) {
-  const person = await createUser(test.info().project.use.baseURL);
-  await signIn(page, person.email, person.password);
-  await page.getByPlaceholder('Поиск чатов').fill(username);
-  await page.getByText(`${name} (@${username})`).click();
-  await page.getByRole('button', { name: 'Начать', exact: true }).click();
-}
 
 async function write(page: Page, text: string) {
   await page.getByRole('textbox', { name: /^(Крикните что-нибудь|Сообщение)$/ }).click();

@@ -1,20 +1,15 @@
 import { expect, type Page } from '@playwright/test';
-import { createUser } from './control.ts';
-import { signIn } from './people.ts';
+import { startBot } from './people.ts';
 import { test } from './test.ts';
+import { openWindow } from './windows.ts';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const input = (page: Page) => page.getByRole('textbox', { name: 'Крикните что-нибудь' });
 
 test('a user starts a bot, taps its buttons, queries it inline and watches it write a reply', async ({
   page,
-  baseURL,
 }) => {
-  const igor = await createUser(baseURL);
-  await signIn(page, igor.email, igor.password);
-  await page.getByPlaceholder('Поиск чатов').fill('echo_demo_bot');
-  await page.getByText('Эхо (@echo_demo_bot)').click();
-  await button(page, 'Начать').click();
+  await startBot(page, 'echo_demo_bot', 'Эхо');
   const timeline = page.getByRole('log');
 
   await button(page, 'Ау!').dblclick();
@@ -49,4 +44,17 @@ test('a user starts a bot, taps its buttons, queries it inline and watches it wr
   await expect(command).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(command).toHaveCount(0);
+});
+
+test('on a phone, a keyboard that the bot sends while the user is typing opens with one tap', async ({
+  browser,
+}) => {
+  const page = await openWindow(browser, { hasTouch: true });
+  await startBot(page, 'echo_demo_bot', 'Эхо');
+  await input(page).tap();
+  await page.keyboard.type('/once');
+  await button(page, 'Отправить').tap();
+  await expect(page.getByRole('log')).toContainText('Да или нет?');
+  await button(page, 'Кнопки бота').tap();
+  await expect(button(page, 'Да')).toBeVisible();
 });

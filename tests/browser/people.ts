@@ -33,6 +33,15 @@ export async function openAs(
   return page;
 }
 
+/** Starts a bot as a new user. */
+export async function startBot(page: Page, username: string, name: string) {
+  const person = await createUser(test.info().project.use.baseURL);
+  await signIn(page, person.email, person.password);
+  await page.getByPlaceholder('Поиск чатов').fill(username);
+  await page.getByText(`${name} (@${username})`).click();
+  await page.getByRole('button', { name: 'Начать', exact: true }).click();
+}
+
 /** Creates two users with a chat that no other test writes to. */
 export async function createFriends(pageUrl: string | undefined) {
   const [igor, marina] = await Promise.all([

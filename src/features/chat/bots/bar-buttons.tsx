@@ -2,6 +2,7 @@ import Feather from '@expo/vector-icons/Feather';
 import type { ComponentProps } from 'react';
 import { Pressable, Text, View } from 'react-native';
 import { MaterialCommunityIcons } from '@/ui/icon-sets';
+import { keepFocusOnPress } from '@/ui/keep-focus';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
 import { useChatView } from '../chat-view';
@@ -106,6 +107,7 @@ export function ReplyKeyboardToggle({ controls, onDismissKeyboard }: Omit<BarBut
   };
   return (
     <Pressable
+      {...keepFocusOnPress} // losing the focus would open the bot's keyboard, and the press would close it
       accessibilityRole="button"
       accessibilityLabel={isKeyboardShown ? 'Скрыть кнопки бота' : 'Кнопки бота'}
       style={styles.toggle}
