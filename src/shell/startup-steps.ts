@@ -15,6 +15,7 @@ import { registerServiceWorker } from '@/platform/service-worker';
 import { useAppLockStore } from '@/store/app-lock-store';
 import { useAuthStore } from '@/store/auth-store';
 import { useConversationListStore } from '@/store/conversation-list-store';
+import { preloadLinkPreviews } from '@/store/link-previews';
 import { startAutoDeleteSweep } from '@/store/message-store/arriving/expiry-sweep';
 import { preloadWallpaperPhotos } from '@/ui/theme/wallpaper-photo';
 import { startAutoLock } from './auto-lock';
@@ -50,6 +51,7 @@ type Step = () => void | (() => void);
  */
 const SIGNED_IN_STEPS: Step[] = [
   openAccountStores,
+  preloadLinkPreviews,
   rehideRevealedSpaces,
   startAutoDeleteSweep,
   offerShareTargets,

@@ -20,7 +20,7 @@ interface StoredLinkPreview {
 
 const getCache = perAccountAndMode(
   () => ({
-    /** What the device has stored, read on first use. */
+    /** What the device has stored. */
     stored: null as Promise<Map<string, StoredLinkPreview>> | null,
     /** Previews that are in memory, and therefore available without waiting. */
     loaded: new Map<string, LinkPreview>(),
@@ -40,12 +40,13 @@ export const isUsefulPreview = ({ title, description, imageUrl }: LinkPreview): 
 
 export const getCachedLinkPreview = (link: string): LinkPreview | undefined => getCache().loaded.get(link);
 
+/** Reads the stored previews before a chat opens: if they appeared later, they would move its messages. */
+export const preloadLinkPreviews = () => void loadStored(getCache());
+
 export async function getStoredLinkPreview(link: string): Promise<LinkPreview | undefined> {
   const cache = getCache();
-  const entry = (await loadStored(cache)).get(link);
-  if (!entry || isOver(entry.at, CACHE_TTL_MS)) return undefined;
-  cache.loaded.set(link, entry.preview);
-  return entry.preview;
+  await loadStored(cache);
+  return cache.loaded.get(link);
 }
 
 export function linkPreviewFailed(link: string): boolean {
@@ -90,18 +91,20 @@ async function requestPreview(cache: Cache, link: string): Promise<LinkPreview> 
 }
 
 function loadStored(cache: Cache) {
-  cache.stored ??= readStored();
+  cache.stored ??= readStored(cache);
   return cache.stored;
 }
 
-async function readStored(): Promise<Map<string, StoredLinkPreview>> {
+async function readStored({ loaded }: Cache): Promise<Map<string, StoredLinkPreview>> {
   const stored = new Map<string, StoredLinkPreview>();
   try {
     const text = await getSavedLinkPreviews();
     for (const [link, value] of Object.entries(asObject(JSON.parse(text ?? '{}')) ?? {})) {
       const entry = asObject(value);
       const preview = parseLinkPreview(entry?.preview);
-      if (preview) stored.set(link, { preview, at: Number(entry?.at) || 0 });
+      const at = Number(entry?.at) || 0;
+      if (preview) stored.set(link, { preview, at });
+      if (preview && !isOver(at, CACHE_TTL_MS)) loaded.set(link, preview);
     }
   } catch {
     // Unreadable previews are requested again.

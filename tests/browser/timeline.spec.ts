@@ -184,6 +184,24 @@ test('a new pinned message does not scroll a chat that is slightly above its end
   expect(await waitUntilStable(() => message.boundingBox())).toEqual(position);
 });
 
+test('a chat opens with its link previews, so that its messages do not move', async ({ page, baseURL }) => {
+  const { igor, marina } = await createFriends(baseURL);
+  await sendMessagesAs(baseURL, igor.username, marina.username, ['https://example.com/lake']);
+  await signIn(page, marina.email, marina.password);
+  const chat = chatRow(page, 'Игорь Соколов');
+  await chat.click();
+  await expect(timeline(page).getByText('База «Тихий берег»')).toBeVisible();
+  await expect(async () => {
+    await page.waitForTimeout(2500); // until the preview is saved
+    await page.goto('/chats');
+    await expect(chat).toBeVisible();
+    await page.waitForTimeout(500); // until the saved previews are read
+    const firstText = page.waitForFunction(() => document.querySelector('[role=log]')?.textContent);
+    await chat.click();
+    expect(await (await firstText).jsonValue()).toContain('База «Тихий берег»');
+  }).toPass();
+});
+
 test('marking an open chat as read in the list also clears the count on its scroll button', async ({
   browser,
 }) => {

@@ -4,11 +4,8 @@ import { openSenderChat } from '../actions/open-sender';
 import { useChatState, useChatView } from '../chat-view';
 import { openChannel, openMessageLink, openProfile } from '../text/open-link';
 import { findPreviewLink } from '../text/preview-link';
+import { LinkPreviewCard } from './link-preview-card';
 
-const LinkPreviewCard = lazyComponent(
-  async () => (await import('./link-preview-card')).LinkPreviewCard,
-  NoFallback,
-);
 const ProfileLinkCard = lazyComponent(
   async () => (await import('./profile-link-card')).ProfileLinkCard,
   NoFallback,
