@@ -1,4 +1,5 @@
 import { memo, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
+import { perAccountAndMode } from '@/core/account-store';
 import type { FeedItem } from '@/model/types/feed';
 import { type CardListProps, FIRST_CARD_GAP, NEAR_TOP } from './card-list-types';
 import { getInitialRange, type RenderedRange, skipRemovedCards, updateRenderedRange } from './rendered-range';
@@ -23,6 +24,17 @@ const SPACER = { flexShrink: 0 } as const;
 const getKeys = (items: FeedItem[]) => items.map(({ messageId }) => messageId);
 const getTop = (element: Element) => element.getBoundingClientRect().top;
 
+/**
+ * Heights of the cards that have been rendered once, for each width of the window. A list that is mounted
+ * again, as after a search, needs them to find the cards at its offset.
+ */
+const getHeightsByWidth = perAccountAndMode(() => new Map<number, Map<string, number>>());
+function getHeights() {
+  const heights = getHeightsByWidth().get(window.innerWidth) ?? new Map<string, number>();
+  getHeightsByWidth().set(window.innerWidth, heights);
+  return heights;
+}
+
 /** Smaller differences between measured positions are rounding errors. */
 const MIN_SHIFT = 0.1;
 /** Scrolling has stopped after this long without a scroll event. */
@@ -41,14 +53,20 @@ export function CardList(props: CardListProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const upperSpacer = useRef<HTMLDivElement>(null);
-  const [range, setRange] = useState<RenderedRange>(() => getInitialRange(items.length));
+  const heights = getHeights();
+  const [range, setRange] = useState<RenderedRange>(() => {
+    const initialRange = getInitialRange(items.length);
+    if (startOffset === 0) return initialRange;
+    const firstTop = header.height + FIRST_CARD_GAP - startOffset;
+    const view = { keys: getKeys(items), heights, firstTop, viewHeight: window.innerHeight, isAtTop: false };
+    return updateRenderedRange(initialRange, view).range;
+  });
   const [previousItems, setPreviousItems] = useState(items);
   // Must run before the new items are rendered: the first card of the range may no longer exist.
   if (previousItems !== items) {
     setPreviousItems(items);
     setRange(skipRemovedCards(range, getKeys(previousItems), getKeys(items)));
   }
-  const [heights] = useState(() => new Map<string, number>());
   const spacerHeight = useRef(0);
   /** Positions at which to keep the visible cards. Empty at the top, where new cards push the others down. */
   const anchors = useRef<{ key: string; top: number; bottom: number }[]>([]);
@@ -153,9 +171,15 @@ export function CardList(props: CardListProps) {
     scheduleUpdate();
     scheduleSpacerCorrection();
   }, [items, range]);
+  const isHeaderMeasured = header.height > 0;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once the cards are below their header
+  useLayoutEffect(() => {
+    setSpacerHeight(range.above);
+    scroller.current!.scrollTop = startOffset;
+    saveAnchors();
+  }, [isHeaderMeasured]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs only on mount
   useLayoutEffect(() => {
-    scroller.current!.scrollTop = startOffset;
     updateRange();
     const observer = new ResizeObserver(() => {
       restoreAnchor();

@@ -66,7 +66,7 @@ export function FeedPage(props: FeedPageProps) {
   const measure = (metrics: ScrollMetrics) => {
     lastMetrics.current = metrics;
     if (!isShown) return;
-    savedOffset.set(metrics.offset);
+    if (!wide) savedOffset.set(metrics.offset);
     newPosts.updateOffset(metrics.offset);
     infiniteScroll.updateMetrics(metrics);
   };
