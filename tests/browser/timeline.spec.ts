@@ -143,7 +143,10 @@ test('messages at the start of a chat do not move when a song starts or ends', a
   expect(await readPosition()).toEqual(position);
 });
 
-test('a scrolled chat list does not move when playback ends', async ({ page, baseURL }) => {
+test('a scrolled chat list does not move when playback ends or the network is lost', async ({
+  page,
+  baseURL,
+}) => {
   const { igor, marina } = await createFriends(baseURL);
   const others = await Promise.all(Array.from({ length: 12 }, () => createUser(baseURL)));
   for (const { username } of others) await sendMessagesAs(baseURL, username, igor.username, ['Привет!']);
@@ -161,6 +164,9 @@ test('a scrolled chat list does not move when playback ends', async ({ page, bas
   const position = await readPosition();
   await closePlayer.click();
   await expect(closePlayer).toHaveCount(0);
+  expect(await readPosition()).toEqual(position);
+  await page.context().setOffline(true);
+  await expect(page.getByText('Соединение…')).toBeVisible();
   expect(await readPosition()).toEqual(position);
 });
 

@@ -79,13 +79,15 @@ function ChatListColumn() {
         onSearch={search.focusSoon}
         onOpenMenu={() => setMenuOpen(true)}
       />
-      <ConnectionBanner />
+      {header.collapsed ? null : <ConnectionBanner />}
       <ScrollAwayHeaderArea
         header={header}
         search={<SearchField search={search} />}
         sticky={
           search.isOpen ? null : (
             <>
+              {/* Here it does not move the chats of a scrolled list. */}
+              {header.collapsed ? <ConnectionBanner /> : null}
               <SpaceSwitcherChips position={carousel.position} />
               <ProfileReminderBanners />
               {/* An open chat shows the audio player itself. */}
