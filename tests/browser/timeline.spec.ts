@@ -208,6 +208,48 @@ test('a chat opens with its link previews, so that its messages do not move', as
   }).toPass();
 });
 
+/** Returns the positions of a message in all painted frames of one second, which starts once it is rendered. */
+const recordPositions = (page: Page, text: string) =>
+  page.evaluate(async (messageText) => {
+    const positions: number[] = [];
+    const { port1, port2 } = new MessageChannel();
+    for (let end = Infinity; performance.now() < end; ) {
+      await new Promise(requestAnimationFrame);
+      const messages = [...document.querySelectorAll('[role=log] [data-entry]')];
+      const message = messages.find(({ textContent }) => textContent?.includes(messageText));
+      port2.postMessage(null); // arrives right after the frame is painted; a timeout may fire later
+      await new Promise((resolve) => {
+        port1.onmessage = resolve;
+      });
+      if (!message) continue; // or it was added after this frame, and is not painted yet
+      if (positions.length === 0) end = performance.now() + 1000;
+      positions.push(Math.round(message.getBoundingClientRect().top));
+    }
+    return positions;
+  }, text);
+
+test('messages do not move when a chat opens, and only up when a long message is sent', async ({
+  page,
+  baseURL,
+}) => {
+  const { marina } = await createFriends(baseURL);
+  await signIn(page, marina.email, marina.password);
+  const positionsWhileOpening = recordPositions(page, 'Привет!');
+  await chatRow(page, 'Игорь Соколов').click();
+  expect(new Set(await positionsWhileOpening).size).toBe(1);
+
+  await composer(page).click();
+  for (const line of ['Палатка', 'Котелок', 'Спички', 'Карта']) {
+    await page.keyboard.type(line);
+    await page.keyboard.press('Shift+Enter');
+  }
+  await waitUntilStable(() => composer(page).boundingBox());
+  const positionsWhileSending = recordPositions(page, 'Привет!');
+  await page.keyboard.press('Enter');
+  const positions = await positionsWhileSending;
+  expect(positions).toEqual(positions.toSorted((a, b) => b - a));
+});
+
 test('marking an open chat as read in the list also clears the count on its scroll button', async ({
   browser,
 }) => {

@@ -27,13 +27,13 @@ export function BotStartPanel() {
   const styles = useStyles();
   const { colors } = useTheme();
   const { bottom } = useSafeAreaInsets();
-  const { measureBar } = useComposerHeight(0);
+  const { measureProps } = useComposerHeight(0);
   const view = useChatView();
   const botUserId = useChatState(({ detail }) => botOf(detail)?.id);
   const hasApp = Boolean(useBotOfChat()?.mainApp);
   return (
     <View style={{ paddingBottom: bottom }}>
-      <View style={styles.panel} onLayout={measureBar}>
+      <View style={styles.panel} {...measureProps}>
         {hasApp && botUserId ? (
           <Pressable
             accessibilityRole="button"

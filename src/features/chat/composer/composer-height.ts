@@ -1,6 +1,6 @@
-import { useLayoutEffect, useState } from 'react';
-import type { LayoutChangeEvent } from 'react-native';
+import { useLayoutEffect } from 'react';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useViewHeight } from '@/ui/view-height';
 import { useChatView } from '../chat-view';
 
 /** The next chat reserves this height from its first frame. */
@@ -14,13 +14,12 @@ export const getLastComposerHeight = () => lastHeight;
 export function useComposerHeight(panelHeight: number) {
   const { store } = useChatView();
   const { bottom } = useSafeAreaInsets();
-  const [barHeight, setBarHeight] = useState(0);
+  const { height, measureProps } = useViewHeight(Math.max(0, lastHeight - bottom));
+  const barHeight = Math.round(height);
   useLayoutEffect(() => {
     if (barHeight === 0) return;
     lastHeight = barHeight + bottom;
     store.setState({ panelHeight, composerHeight: barHeight + Math.max(bottom, panelHeight) });
   }, [store, barHeight, panelHeight, bottom]);
-  const measureBar = ({ nativeEvent }: LayoutChangeEvent) =>
-    setBarHeight(Math.round(nativeEvent.layout.height));
-  return { barHeight, measureBar };
+  return { barHeight, measureProps };
 }

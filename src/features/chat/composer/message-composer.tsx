@@ -90,7 +90,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
   const hasText = useSyncExternalStore(message.subscribe, () => message.doc.text !== '');
   const emojiSuggestions = useEmojiSuggestions(message);
   const panelHeight = usePanelHeight();
-  const { barHeight, measureBar } = useComposerHeight(panel.isOpen ? panelHeight : 0);
+  const { barHeight, measureProps } = useComposerHeight(panel.isOpen ? panelHeight : 0);
 
   const reportChange = useEffectEvent(() => {
     reportText(message.markup);
@@ -184,7 +184,7 @@ export function MessageComposer({ isEditing }: { isEditing: boolean }) {
           onSend={send}
         />
       )}
-      <View style={styles.composer} onLayout={measureBar}>
+      <View style={styles.composer} {...measureProps}>
         {isEditing ? null : <ReplyKeyboardPanel controls={bot} />}
         <View style={styles.bar}>
           {isEditing ? <EditBanner /> : <ReplyBar />}

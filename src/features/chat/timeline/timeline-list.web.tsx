@@ -291,6 +291,8 @@ export function TimelineList({
     else if (staysAtEnd(hasKeyboardOpened ? AT_END_PX : 0)) holdPosition('end');
     // At its end, the browser itself has moved the list down with the edge.
     else if (distance < 0 || (distance > 0 && !isAtEnd(0))) list.scrollBy(-distance);
+    // When sending a message makes the composer smaller, the rows slide from their current position.
+    if (distance > 0) slideIn(layer.current!, stopSliding(layer.current!) - distance);
     scheduleReport();
   });
   useLayoutEffect(() => {
