@@ -1,5 +1,15 @@
 import { expect, type Page } from '@playwright/test';
-import { chatRow, composer, openAs, openFriends, send, timeline, WIDE } from './people.ts';
+import {
+  chatRow,
+  composer,
+  createGroup,
+  openAs,
+  openFriends,
+  send,
+  signIn,
+  timeline,
+  WIDE,
+} from './people.ts';
 import { test } from './test.ts';
 
 const message = (page: Page, text: string) => timeline(page).getByText(text, { exact: true }).last();
@@ -213,4 +223,17 @@ test('a group shows who has read a message', async ({ browser }) => {
   await message(igor, 'Сбор у вокзала, Соня Климова').click({ button: 'right', position: { x: 5, y: 5 } });
   await igor.getByRole('menuitem', { name: 'Кто прочитал' }).click();
   await expect(igor.getByRole('menu').getByText('Соня Климова')).toBeVisible();
+});
+
+test('a group shows the number of readers only once it is known', async ({ page, baseURL }) => {
+  const { igor, groupId } = await createGroup(baseURL);
+  await signIn(page, igor.email, igor.password);
+  await page.goto(`/chats/${groupId}`);
+  await sendAndWait(page, 'Всем привет!');
+  const readers = timeline(page).getByLabel(/Прочитали/);
+  await expect(readers).toBeVisible();
+  await page.route(/read-cursors/, (route) => route.abort());
+  await page.reload();
+  await expect(message(page, 'Всем привет!')).toBeVisible();
+  await expect(readers).toHaveCount(0);
 });

@@ -102,6 +102,14 @@ function Receipt({ row, color, floating }: ReceiptProps) {
   const cursors = useMessageStore((state) => state.readCursorsByConversation[view.chatId] ?? NO_CURSORS);
   const receipt = getMessageReceipt(row, detail, cursors, mentions);
   if (!receipt) return null;
+  if (receipt.kind === 'group' && cursors === NO_CURSORS) {
+    // Reserves the space of the counts until the server has sent them.
+    return (
+      <View aria-hidden importantForAccessibility="no-hide-descendants">
+        <Readers receipt={receipt} color="transparent" />
+      </View>
+    );
+  }
   return (
     <BubbleButton
       {...hitArea(6)}
