@@ -63,6 +63,7 @@ test('a group is created only once on a broken connection, users found by name c
     .getByRole('button', { name: new RegExp(vera.displayName) })
     .first()
     .click();
+  await expect(desktopPage.getByText('Введите email или username, чтобы найти пользователя')).toBeVisible();
   await chatRow(vera.page, 'Поход').tap();
   await desktopPage.goBack();
   await expect(desktopPage.getByText('Участники 3')).toBeVisible();

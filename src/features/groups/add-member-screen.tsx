@@ -75,7 +75,8 @@ function Candidates({ adding }: { adding: Adding }) {
   const contacts = useContactsStore((state) => state.contactsById);
   const [query, setQuery] = useState('');
   const { canSearchDirectory, suggestions, searchResults, search } = useCandidates(adding, query);
-  const { isAddingBots, addingIds, isAddingAll, addOne, addAll } = adding;
+  const { isAddingBots, addedIds, addingIds, isAddingAll, addOne, addAll } = adding;
+  const hasAddedResult = search.results.some(({ id }) => addedIds.has(id));
   return (
     <SectionList
       sections={[
@@ -106,7 +107,7 @@ function Candidates({ adding }: { adding: Adding }) {
       }
       ListEmptyComponent={
         <ListNotice status={search.status}>
-          {getEmptyText(canSearchDirectory, isAddingBots, query)}
+          {getEmptyText(canSearchDirectory, isAddingBots, hasAddedResult ? '' : query)}
         </ListNotice>
       }
       renderSectionHeader={({ section }) =>
