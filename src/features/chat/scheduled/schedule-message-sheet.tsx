@@ -1,10 +1,11 @@
 import { useState } from 'react';
-import { ScrollView, Text, TextInput, View } from 'react-native';
+import { Text, TextInput, View } from 'react-native';
 import { serverNow, useMinute } from '@/core/clock';
 import type { ScheduleRepeat } from '@/model/types/scheduled';
 import { Button } from '@/ui/button';
 import { Chip } from '@/ui/chip';
 import { ErrorLine } from '@/ui/error-line';
+import { PillTabsScroller } from '@/ui/pill-tabs-scroller';
 import { Sheet } from '@/ui/sheet';
 import { makeStyles } from '@/ui/theme/make-styles';
 import { useTheme } from '@/ui/theme/use-theme';
@@ -82,12 +83,7 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
 
   return (
     <Sheet isFloating title={title} onClosed={onCancel}>
-      <ScrollView
-        horizontal
-        showsHorizontalScrollIndicator={false}
-        style={styles.presets}
-        contentContainerStyle={styles.chips}
-      >
+      <PillTabsScroller style={styles.presets} contentContainerStyle={styles.chips}>
         {getPresets(now).map((preset) => (
           <Chip
             key={preset.label}
@@ -97,7 +93,7 @@ export function ScheduleMessageSheet(props: ScheduleMessageSheetProps) {
             onPress={() => updateChoice({ time: preset.time })}
           />
         ))}
-      </ScrollView>
+      </PillTabsScroller>
       <MomentWheels
         now={now}
         moment={moment}
