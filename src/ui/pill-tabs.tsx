@@ -47,6 +47,8 @@ export function usePillTabsContainerStyle(): ViewStyle {
 
 interface PillTabsContext {
   moveTo(box: PillBox, index: number | undefined): void;
+  /** Only scrolls to the tab; `moveTo` also moves the highlight there. */
+  scrollTo(box: PillBox, index: number | undefined): void;
   register(index: number, box: PillBox): void;
   /** Whether the highlight follows `position`, and not the calls of `moveTo`. */
   driven: boolean;
@@ -79,16 +81,20 @@ export function PillTabsGroup({
       const isRegistered = index !== undefined && boxes[index];
       return { ...box, x: isRegistered ? highlightTrack[index]!.x : box.x };
     };
+    const scrollTo = (box: PillBox, index: number | undefined) => {
+      selected = [box, index];
+      scrollToTab?.(toCurrentBox(box, index));
+    };
     const moveTo = (box: PillBox, index: number | undefined) => {
       const target = toCurrentBox(box, index);
-      scrollToTab?.(target);
       indicator.set(
         selected ? withTiming(target, { duration: 260, easing: Easing.out(Easing.cubic) }) : target,
       );
-      selected = [box, index];
+      scrollTo(box, index);
     };
     return {
       moveTo,
+      scrollTo,
       setScrollToTab(next: typeof scrollToTab) {
         scrollToTab = next;
         if (selected) scrollToTab?.(toCurrentBox(...selected));
@@ -225,13 +231,13 @@ function useRegisterTab(
   active: boolean,
 ) {
   const register = group?.register;
-  const moveTo = group?.driven ? undefined : group?.moveTo;
+  const select = group?.driven ? group.scrollTo : group?.moveTo;
   useEffect(() => {
     if (box && index !== undefined) register?.(index, box);
   }, [register, box, index]);
   useEffect(() => {
-    if (box && active) moveTo?.(box, index);
-  }, [moveTo, box, index, active]);
+    if (box && active) select?.(box, index);
+  }, [select, box, index, active]);
 }
 
 const useStyles = makeStyles((colors) => ({

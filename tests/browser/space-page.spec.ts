@@ -162,3 +162,12 @@ test('the photo of a new space is displayed to its owner and to members', async 
   await memberPage.goto('/profile/spaces');
   await expect(memberPage.getByRole('button', { name: /Дача/ }).locator('img')).toBeVisible();
 });
+
+test('the tab of the open space is in view after a reload', async ({ browser }) => {
+  const marina = await openAs(browser, 'marina_v');
+  const lastTab = marina.getByRole('tab', { name: 'Книжный клуб' });
+  await lastTab.click();
+  await marina.waitForTimeout(500); // saving the choice takes a moment
+  await marina.reload();
+  await expect(lastTab).toBeInViewport({ ratio: 1 });
+});

@@ -31,7 +31,7 @@ export function SpaceSwitcherChips({ position, selectedId, onSelect }: SpaceSwit
 
   const selectedSpaceId = selectedId ?? activeSpaceId;
   return (
-    <PillStrip position={position}>
+    <PillStrip position={position} centred>
       {spaces.map((space, index) => {
         const isActive = space.id === selectedSpaceId;
         const color = isActive ? colors.accent : colors.textSecondary;
