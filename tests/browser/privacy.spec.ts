@@ -67,6 +67,7 @@ test('a stranger whose message is refused sees why, and a phrase reveals the fol
   await marina.getByText('Скрытые чаты').click();
   await chatRow(marina, 'Игорь Соколов').click();
   await expect(composer(marina)).toBeVisible();
+  await expect(chatRow(marina, 'Игорь Соколов')).toHaveAttribute('aria-current', 'true');
   await marina.getByRole('button', { name: 'Скрыть папку' }).click();
   await expect(composer(marina)).toHaveCount(0);
 });

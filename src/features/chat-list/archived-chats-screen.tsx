@@ -121,7 +121,12 @@ function ArchivedChatList({ folder, query, header, list }: ArchivedChatListProps
       )}
       keyExtractor={(chat) => chat.conversationId}
       renderItem={({ item }) => (
-        <ChatListItem conversation={item} onPress={folder.openChat} onLongPress={folder.menu.open} />
+        <ChatListItem
+          conversation={item}
+          selected={item.conversationId === folder.selectedChatId}
+          onPress={folder.openChat}
+          onLongPress={folder.menu.open}
+        />
       )}
       getItemLayout={createGetItemLayout(header.height)}
       ItemSeparatorComponent={Separator}

@@ -42,7 +42,12 @@ export function SecretChatsScreen({ embedded = false }: { embedded?: boolean }) 
         data={folder.chats ?? []}
         keyExtractor={(chat) => chat.conversationId}
         renderItem={({ item }) => (
-          <ChatListItem conversation={item} onPress={folder.openChat} onLongPress={folder.menu.open} />
+          <ChatListItem
+            conversation={item}
+            selected={item.conversationId === folder.selectedChatId}
+            onPress={folder.openChat}
+            onLongPress={folder.menu.open}
+          />
         )}
         ItemSeparatorComponent={Separator}
         ListHeaderComponent={

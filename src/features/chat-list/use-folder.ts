@@ -55,5 +55,6 @@ export function useFolder({ embedded, listChats, refresh, version }: FolderOptio
     menu,
     close: () => (embedded ? useWidePaneStore.getState().setListFolder(null) : goBack()),
     openChat: (chat: LocalConversationRecord) => openChatFromList(chat.conversationId, embedded),
+    selectedChatId: chatId,
   };
 }
