@@ -90,8 +90,13 @@ test('a click completes a mention, or sends the typed word as an emoji and the t
   await page.keyboard.press('Enter');
 
   const timeline = page.getByRole('log');
-  await page.keyboard.type('огонь');
-  await button(page, 'Отправить 🔥').click();
+  const emoji = button(page, 'Отправить 🔥');
+  await page.keyboard.type('огон');
+  await expect(emoji).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(emoji).toHaveCount(0);
+  await page.keyboard.type('ь');
+  await emoji.click();
   await expect(composer(page)).toHaveText('');
   await expect(timeline.getByText('огонь')).toHaveCount(0);
 

@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react';
 import { preloadScripts } from '@/platform/outdated-build';
+import { useEscapeKey } from '@/ui/back-press';
+import { isMouseDevice } from '@/ui/pointer';
 import type { ComposerDocument } from '../composer-document';
 import { getTypedWord } from './typed-text';
 
@@ -33,5 +35,6 @@ export function useEmojiSuggestions(message: ComposerDocument): string[] {
       word = null;
     };
   }, [message]);
+  useEscapeKey(emojis.length > 0 && isMouseDevice(), () => setEmojis(NONE), /* keepsLayout */ false);
   return emojis;
 }
