@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { openFriends, recordingTimer } from './people.ts';
+import { composer, openFriends, recordingTimer } from './people.ts';
 import { test } from './test.ts';
 import { createFinger } from './touch.ts';
 
@@ -26,6 +26,12 @@ test('holding the camera button records a video note, which continues while the 
     return context.getImageData(0, 0, 1, 1).data[1];
   };
   await expect.poll(() => igor.getByRole('log').locator('video').evaluate(readGreen)).toBeGreaterThan(50);
+  await button(igor, 'Видеосообщение').dblclick(); // a paused note does not end before the key is pressed
+  const closeButton = button(igor, 'Закрыть видеосообщение');
+  await expect(closeButton).toBeVisible();
+  await igor.keyboard.press('Escape');
+  await expect(closeButton).toHaveCount(0);
+  await expect(composer(igor)).toBeVisible();
 });
 
 test("the browser's back button ends a video recording only after confirmation", async ({ browser }) => {

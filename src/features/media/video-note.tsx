@@ -5,7 +5,9 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import type { MessageAttachment } from '@/model/contents/attachments';
 import { formatPlaybackTime } from '@/model/playback-time';
 import { useVideoNotePlaybackStore } from '@/store/audio-focus';
+import { useEscapeKey } from '@/ui/back-press';
 import { MediaBlurPlaceholder } from '@/ui/media-blur-placeholder';
+import { isMouseDevice } from '@/ui/pointer';
 import { useTheme } from '@/ui/theme/use-theme';
 import { CircularProgress } from './circular-progress';
 import { VIDEO_NOTE_SIZE } from './media-sizes';
@@ -50,6 +52,7 @@ function VideoNote({ attachment, expandedWidth, ...props }: AttachmentVideoNoteP
   const total = duration || attachment.durationSeconds || 0;
 
   const isActive = mode !== 'idle';
+  useEscapeKey(isActive && isMouseDevice(), () => setMode('idle'), /* keepsLayout */ false);
   const size = isActive ? Math.max(VIDEO_NOTE_SIZE, expandedWidth) : VIDEO_NOTE_SIZE;
   const toggle = () => setMode(mode === 'playing' ? 'paused' : 'playing');
   const download = file.status === 'downloading' ? undefined : file.download;
