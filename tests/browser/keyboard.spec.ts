@@ -42,7 +42,7 @@ test('Enter moves through the sign-in form and submits it', async ({ page }) => 
   await expect(page.getByPlaceholder('Поиск чатов')).toBeVisible();
 });
 
-test("selecting a chat focuses its composer; Escape first clears a search, then leads back to the chat's row", async ({
+test("selecting a chat focuses its composer; Escape ends a reply, then a search, then returns to the chat's row", async ({
   page,
   baseURL,
 }) => {
@@ -63,6 +63,10 @@ test("selecting a chat focuses its composer; Escape first clears a search, then 
   expect(pageErrors).toEqual([]);
 
   await page.getByPlaceholder('Поиск чатов').fill('никто');
+  await button(message, 'Ответить').click();
+  await page.keyboard.press('Escape');
+  await expect(button(page, 'Не отвечать')).toHaveCount(0);
+  await expect(page.getByPlaceholder('Поиск чатов')).toHaveValue('никто');
   await page.keyboard.press('Escape');
   await expect(page.getByPlaceholder('Поиск чатов')).toHaveValue('');
   await expect(composer(page)).toBeVisible();

@@ -43,11 +43,17 @@ export function useHardwareBack(origin: ChatOrigin) {
   );
   useEscapeKey(hasActiveMode, handleBack);
   useEscapeKey(returnToTopics !== null && !isMouseDevice(), handleBack, /* keepsLayout */ false);
-  useChatEscape(() => {
+  const handleEscape = () => {
     const { editTarget, replyTarget } = view.store.getState();
     if (closeTopmost()) return;
     if (editTarget) view.store.setState({ editTarget: null });
     else if (replyTarget) view.store.setState({ replyTarget: null });
     else if (view.embedded) handleBack();
-  });
+  };
+  // Otherwise, Escape would first close what was opened earlier, such as a search of the chat list.
+  const hasOpenPart = useChatState(({ selectedIds, emojiPanelOpen, editTarget, replyTarget }) =>
+    Boolean(selectedIds || emojiPanelOpen || editTarget || replyTarget),
+  );
+  useEscapeKey(hasOpenPart && isMouseDevice(), handleEscape, /* keepsLayout */ false);
+  useChatEscape(handleEscape);
 }
