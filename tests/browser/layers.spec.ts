@@ -136,7 +136,7 @@ test("a chat left with the browser's back button opens again with the forward bu
   await expect(chat).toBeInViewport();
 });
 
-test('a profile loaded by its URL in a wide window opens over the chat list, and leads back to it', async ({
+test('a profile loaded by its URL in a wide window opens over the chat list; Escape closes its photo, then the profile', async ({
   page,
   baseURL,
 }) => {
@@ -144,8 +144,12 @@ test('a profile loaded by its URL in a wide window opens over the chat list, and
   await page.setViewportSize(WIDE.viewport);
   await signIn(page, marina.email, marina.password);
   await page.goto(`/profile/${igor.userId}`);
-  await expect(page.getByRole('dialog')).toBeVisible();
   await expect(chatRow(page, igor.displayName)).toBeVisible();
+  const photo = page.getByRole('dialog').getByRole('button', { name: 'Открыть фото' });
+  await photo.click();
+  await expect(photo).toHaveCount(0);
+  await page.keyboard.press('Escape');
+  await expect(photo).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(page).toHaveURL(/\/chats$/);
   await expect(page.getByRole('dialog')).toHaveCount(0);

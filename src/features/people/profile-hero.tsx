@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import { LayoutAnimation, Pressable, StyleSheet, Text, View } from 'react-native';
 import { safeImageUri } from '@/model/safe-image-uri';
 import { Avatar, type AvatarProps } from '@/ui/avatar';
+import { useEscapeKey } from '@/ui/back-press';
 import { CollapsibleText } from '@/ui/collapsible-text';
 import { DETAIL_POPUP_MAX_WIDTH } from '@/ui/detail-popup-frame';
 import { initialsOf } from '@/ui/initials';
@@ -39,6 +40,7 @@ export function ProfileHero(props: ProfileHeroProps) {
     animateNextLayout();
     setExpanded(!isExpanded);
   };
+  useEscapeKey(isExpanded, toggle, /* keepsLayout */ false);
   return (
     <View style={styles.hero}>
       {isExpanded ? (
