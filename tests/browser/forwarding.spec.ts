@@ -41,6 +41,8 @@ test('messages of every kind are forwarded to two chats once, even if one file f
   await screen.getByRole('button', { name: /Тимур Ахметов/ }).click();
   await screen.getByPlaceholder('Добавить подпись').fill('На [i]субботу[/i]');
   await screen.getByRole('button', { name: /Лена Орлова/ }).click();
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Отмена', exact: true }).click();
   await expect(screen.getByText('2 получателя')).toBeVisible();
   expect(page.url()).not.toContain('LOC1');
   // Each request is repeated once, so this fails for only one of the two chats.
@@ -49,6 +51,7 @@ test('messages of every kind are forwarded to two chats once, even if one file f
   await expect(screen.getByText(/Не удалось переслать сообщение/)).toBeVisible();
   await screen.getByRole('button', { name: 'Отправить' }).click();
   await expect(page.getByText('Сообщения пересланы')).toBeVisible();
+  await expect(screen).toHaveCount(0);
 
   for (const { email, password } of others) {
     const reader = await openWindow(browser);

@@ -12,6 +12,7 @@ import { useGoBackIfFocused } from '@/ui/back-button';
 import { BottomNavScrim } from '@/ui/bottom-sheet';
 import { DetailPopupFrame } from '@/ui/detail-popup-frame';
 import { makeStyles } from '@/ui/theme/make-styles';
+import { useUnsavedScreenGuard } from '@/ui/unsaved-guard';
 import { useRequest } from '@/ui/use-request';
 import { ChatPickerList } from './sharing/chat-picker-list';
 import { SendBar } from './sharing/send-bar';
@@ -28,6 +29,7 @@ export function ForwardScreen() {
   const picker = useChatPicker('Переслать');
   const [caption, setCaption] = useState('');
   const { isBusy, error, run } = useRequest();
+  useUnsavedScreenGuard(caption.trim() !== '' && !isBusy);
 
   const confirmForward = () =>
     run(async () => {
