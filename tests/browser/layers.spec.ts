@@ -73,6 +73,28 @@ test('a click in the open chat closes a menu of the list beside it', async ({ br
   await expect(composer(igor)).toBeFocused();
 });
 
+test('Escape closes the archive beside an open chat, or the chat if it was opened from there', async ({
+  page,
+}) => {
+  await page.setViewportSize(WIDE.viewport);
+  await signIn(page, 'marina_v@example.com');
+  await chatRow(page, 'Игорь').first().click();
+  const search = page.getByPlaceholder('Поиск в архиве');
+  const openArchive = () => page.getByRole('button', { name: /Архивированные чаты/ }).click();
+  await openArchive();
+  await expect(search).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(search).toHaveCount(0);
+  await expect(composer(page)).toBeVisible();
+
+  await openArchive();
+  await chatRow(page, 'Пётр Зимин').last().click();
+  await expect(page.getByRole('heading', { name: /^Пётр Зимин/ })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(composer(page)).toHaveCount(0);
+  await expect(search).toBeVisible();
+});
+
 for (const [size, options] of Object.entries({ wide: WIDE, narrow: {} })) {
   test(`in a ${size} window, leaving a screen closes the menus and dialogs over it`, async ({
     browser,

@@ -5,6 +5,7 @@ import { spaceIdOf } from '@/model/spaces';
 import type { LocalConversationRecord } from '@/storage/types';
 import { useSpacesStore } from '@/store/spaces-store';
 import { useGoBack } from '@/ui/back-button';
+import { useEscapeKey } from '@/ui/back-press';
 import { useWidePaneStore } from '@/ui/wide-layout';
 import { openChatFromList } from './open-chat-from-list';
 
@@ -49,11 +50,17 @@ export function useFolder({ embedded, listChats, refresh, version }: FolderOptio
     if (!isMenuOpen) void load();
   }, [isMenuOpen, load, version]);
 
+  const close = () => (embedded ? useWidePaneStore.getState().setListFolder(null) : goBack());
+  const chatId = useWidePaneStore((state) => state.chatId);
+  const [initialChatId] = useState(chatId);
+  // Escape first closes a chat that was opened from the folder.
+  useEscapeKey(embedded && (!chatId || chatId === initialChatId), close, /* keepsLayout */ false);
+
   return {
     chats,
     failed,
     menu,
-    close: () => (embedded ? useWidePaneStore.getState().setListFolder(null) : goBack()),
+    close,
     openChat: (chat: LocalConversationRecord) => openChatFromList(chat.conversationId, embedded),
     selectedChatId: chatId,
   };

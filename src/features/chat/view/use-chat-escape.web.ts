@@ -7,6 +7,7 @@ export function useChatEscape(onEscape: () => void) {
   const handleKeyDown = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
     if (document.querySelector(LAYER_SELECTOR)) return;
+    event.preventDefault(); // otherwise, it would also close whatever becomes topmost
     onEscape();
   });
   const isCovered = useIsCovered();
