@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import type { PressableProps, ViewStyle } from 'react-native';
 import { LAYER_SELECTOR } from './layer-mark';
-import { suppressClickAfterPress } from './suppress-click';
+import { suppressClickAfterDrag, suppressClickAfterPress } from './suppress-click';
 
 // Every message calls this, and more than once, so all share one query, which follows the device.
 const mouse = window.matchMedia('(hover: hover) and (pointer: fine)');
@@ -39,8 +39,12 @@ export function pressStartProps(handler: () => void): Partial<PressableProps> {
 export function useDismissOnOutsidePress(onClose: (() => void) | null) {
   const close = useEffectEvent(() => onClose?.());
   useEffect(() => {
-    const handlePointerDown = ({ target }: PointerEvent) => {
-      if (!(target as Element).closest(LAYER_SELECTOR)) close();
+    const handlePointerDown = (event: PointerEvent) => {
+      const target = event.target as Element;
+      if (target.closest(LAYER_SELECTOR)) return;
+      close();
+      // On the backdrop of a dialog that contains the layer, the click would also close the dialog.
+      if (target.nextElementSibling?.matches(LAYER_SELECTOR)) suppressClickAfterDrag();
     };
     document.addEventListener('pointerdown', handlePointerDown, true);
     return () => document.removeEventListener('pointerdown', handlePointerDown, true);

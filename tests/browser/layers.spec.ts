@@ -158,7 +158,7 @@ test("a chat left with the browser's back button opens again with the forward bu
   await expect(chat).toBeInViewport();
 });
 
-test('a profile loaded by its URL in a wide window opens over the chat list; Escape closes its photo, then the profile', async ({
+test('a profile loaded by its URL in a wide window opens over the chat list, and closes after its menu and photo', async ({
   page,
   baseURL,
 }) => {
@@ -167,6 +167,10 @@ test('a profile loaded by its URL in a wide window opens over the chat list; Esc
   await signIn(page, marina.email, marina.password);
   await page.goto(`/profile/${igor.userId}`);
   await expect(chatRow(page, igor.displayName)).toBeVisible();
+  await page.getByRole('dialog').getByRole('button', { name: 'Меню' }).click();
+  await expect(page.getByRole('menu')).toBeVisible();
+  await page.mouse.click(1, 1); // beside the profile
+  await expect(page.getByRole('menu')).toHaveCount(0);
   const photo = page.getByRole('dialog').getByRole('button', { name: 'Открыть фото' });
   await photo.click();
   await expect(photo).toHaveCount(0);
