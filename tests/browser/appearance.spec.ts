@@ -16,6 +16,8 @@ test('theme, colour and a custom background photo apply immediately and survive 
 }) => {
   const { igor, marina } = await openFriends(browser);
   await igor.goto('/profile/appearance');
+  const label = igor.getByText('Классическая');
+  expect(await label.evaluate((text) => text.scrollWidth - text.clientWidth)).toBe(0); // not cut off
   await igor.getByRole('radio', { name: 'Светлая', exact: true }).click();
   const readBackground = () => igor.evaluate(() => getComputedStyle(document.body).backgroundColor);
   const classicColour = await readBackground();

@@ -77,6 +77,7 @@ const useStyles = makeStyles((colors) => ({
   strip: { gap: 10 },
   option: { width: TILE.width, alignItems: 'center', gap: 6 },
   tile: { ...TILE, overflow: 'hidden', borderWidth: 2, borderColor: 'transparent', borderRadius: 14 },
-  label: { color: colors.textSecondary, fontSize: 12, lineHeight: 16 },
+  /** In wide fonts, «Классическая» is wider than its tile. */
+  label: { maxWidth: TILE.width + 10, color: colors.textSecondary, fontSize: 12, lineHeight: 16 },
   hint: { marginTop: 8, marginHorizontal: 4, color: colors.textSecondary, fontSize: 13, lineHeight: 18 },
 }));
