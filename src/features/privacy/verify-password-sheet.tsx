@@ -118,9 +118,10 @@ const useStyles = makeStyles((colors) => ({
     fontSize: 16,
   },
   error: { marginTop: 8 },
-  buttons: { flexDirection: 'row', gap: 10, marginTop: 18 },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 10, marginTop: 18 },
   cancel: {
     flex: 1,
+    minWidth: 100,
     alignItems: 'center',
     paddingVertical: 12,
     borderRadius: 12,
@@ -129,6 +130,7 @@ const useStyles = makeStyles((colors) => ({
   cancelText: { color: colors.text, fontSize: 15, fontWeight: '600' },
   confirm: {
     flex: 1,
+    minWidth: 100,
     alignItems: 'center',
     paddingVertical: 12,
     borderRadius: 12,
