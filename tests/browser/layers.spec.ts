@@ -61,6 +61,9 @@ test('at 200% zoom, a phone still shows the name above a chat, and whole menus',
   await expect.poll(async () => (await name.boundingBox())?.width).toBeGreaterThan(50);
   await page.getByRole('button', { name: 'Меню чата' }).click();
   await expect(page.getByRole('menu')).toBeInViewport({ ratio: 1 });
+  await page.goto('/feed');
+  await page.getByRole('button', { name: 'Что показывать' }).click();
+  await expect(page.getByRole('dialog', { name: 'Показывать в ленте' })).toBeInViewport({ ratio: 1 });
 });
 
 test('a click in the open chat closes a menu of the list beside it', async ({ browser }) => {

@@ -29,11 +29,17 @@ export function FeedFilterMenu({ onClose }: { onClose(): void }) {
 }
 
 const useStyles = makeStyles((colors) => ({
-  layer: { alignItems: 'flex-end', paddingRight: 12, paddingBottom: 8 },
-  shadow: { maxHeight: '100%', borderRadius: 14, boxShadow: '0 10px 32px rgba(0,0,0,0.24)' },
+  /** Ends above the button for new posts. */
+  layer: { alignItems: 'flex-end', paddingLeft: 8, paddingRight: 12, paddingBottom: 44 },
+  shadow: {
+    width: 300,
+    maxWidth: '100%',
+    maxHeight: '100%',
+    borderRadius: 14,
+    boxShadow: '0 10px 32px rgba(0,0,0,0.24)',
+  },
   card: {
     flexShrink: 1,
-    width: 300,
     paddingBottom: 6,
     overflow: 'hidden',
     borderRadius: 14,
