@@ -136,6 +136,13 @@ async function openListWithUnread(browser: Browser) {
   return { page, chat: chatRow(page, friend.displayName) };
 }
 
+test('swiping to the right beside a message does not leave the chat', async ({ browser }) => {
+  const { page, swipe } = await openLongChat(browser, 1);
+  await swipe({ x: 60, y: 300 }, { x: 360, y: 300 });
+  await page.waitForTimeout(500); // the browser would have gone back by now
+  await expect(composer(page)).toBeVisible();
+});
+
 test('replying to the first of many unread messages marks all of them as read', async ({ browser }) => {
   const { page, chat } = await openListWithUnread(browser);
   await chat.click();

@@ -400,7 +400,6 @@ const SCROLLER = {
   overflowX: 'hidden',
   overflowAnchor: 'none',
   scrollbarWidth: 'none',
-  overscrollBehavior: 'contain',
   outlineOffset: -2,
 } as const;
 
