@@ -60,7 +60,7 @@ const config: ExpoConfig = {
   web: { bundler: 'metro', output: 'single', name: 'Kestrup', lang: 'ru' },
   plugins: [
     ['expo-router', { root: './src/routes', sitemap: false }],
-    ['expo-splash-screen', { image: './assets/splash-icon.png', backgroundColor: '#17212b' }],
+    ['expo-splash-screen', { image: './assets/splash-icon.png', backgroundColor: '#0D1521' }],
     'expo-secure-store',
     'expo-sqlite',
     ['expo-notifications', { icon: './assets/notification-icon.png', color: '#5b8cff' }],

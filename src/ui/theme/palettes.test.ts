@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { cachePerPalette } from './palette-cache';
 import { COLOR_THEMES, colorThemeById, DarkPalette, isColorThemeId, LightPalette } from './palettes';
@@ -40,6 +41,12 @@ test('an unknown ID returns the classic theme', () => {
     expect(colorThemeById(id).palettes).toEqual({ dark: DarkPalette, light: LightPalette });
   }
   expect(colorThemeById('classic').palettes.dark).toBe(DarkPalette);
+});
+
+test('the app starts on the background of its default theme', () => {
+  for (const file of ['app.config.ts', 'public/manifest.webmanifest', 'public/index.html']) {
+    expect(readFileSync(file, 'utf8'), file).toContain(DarkPalette.background);
+  }
 });
 
 test('styles are created once per palette', () => {
