@@ -43,7 +43,7 @@ async function refresh() {
     button.onclick = async () => { await change('POST', '/phone-calls', { phone: call.phone }); refresh(); };
     return ['+' + call.phone, 'звонит на +' + call.callPhone, button];
   }), 'Никто не ждёт звонка');
-  show('accounts', accounts.map((person) => [person.displayName, '@' + person.username, person.email, person.password ?? 'пароль изменён']), 'Аккаунтов нет');
+  show('accounts', accounts.map((person) => [person.displayName, '@' + person.username, person.email, person.isBot ? 'бот' : person.password ?? 'пароль изменён']), 'Аккаунтов нет');
   show('log', requests.slice(-40).reverse().map((line) => [time(line.at), line.method, line.path, String(line.status ?? ''), line.account]), 'Запросов нет');
 }
 const loadSwitches = async () => { element('switches').value = JSON.stringify(await read('/switches'), null, 2); };
