@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type ApiUser, signIn } from '../../tests/helpers/api-user';
 import { startServer, type TestServer } from '../../tests/helpers/server';
+import { BOT_PROGRAMS } from '../demo/bots/index.ts';
 import { readButtons } from '../demo/bots/program.ts';
 import { messageStub, readMessageStub } from '../demo/stub-text.ts';
 
@@ -67,6 +68,14 @@ test('a bot replies and reacts to its buttons, and a blocked bot stays silent', 
   expect((await tap('alert')).status).toBe(403);
   await anna.call('POST', `${path}/block`, { blocked: false });
   expect((await tap('alert')).status).toBe(200);
+});
+
+test('every bot replies to a user who starts it', () => {
+  for (const [username, { onMessage }] of BOT_PROGRAMS) {
+    const send = vi.fn();
+    onMessage?.('/start', { send, stream: async () => {} });
+    expect(send, username).toHaveBeenCalledOnce();
+  }
 });
 
 test('a bot streams its reply into the thread of the request, and deleting the thread deletes its messages', async () => {

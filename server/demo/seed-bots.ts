@@ -9,7 +9,7 @@ const BOTS: PersonOptions[] = [
   {
     username: 'door_keeper_bot',
     displayName: 'Вахтёр',
-    bio: 'Встречает новых участников и закрепляет правила',
+    bio: 'Напоминает правила, когда о них спрашивают',
     bot: {
       group: ['invite_users', 'pin_messages'],
       channel: ['invite_users', 'pin_messages'],

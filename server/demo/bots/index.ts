@@ -45,11 +45,11 @@ const weather: BotProgram = {
   },
 };
 
-/** Reads every message in its groups, and replies when someone asks for the rules. */
+/** Reads every message in its groups, and replies when someone starts it or asks for the rules. */
 const doorKeeper: BotProgram = {
   info: { readsAllGroupMessages: true },
   onMessage: (text, replies) => {
-    if (/правил/i.test(text))
+    if (/^\/start|правил/i.test(text))
       replies.send('Правила просты: здороваемся, не шумим после десяти, закрываем дверь.');
   },
 };
