@@ -30,7 +30,7 @@ const BRIDGE = `Старый мост открыли в 1911 году, а уже
 Третий пролёт, слева, на уровне глаз. Найдёте — пришлите снимок.`;
 
 const CITY_BY_BIKE = `Проехал сегодня весь город по набережным: 42 километра, четыре моста и одна очень недовольная утка.
-Самый хороший участок — от лодочной станции до мельницы. Асфальт новый, машин нет, липы дают тень почти до обеда.
+Самый хороший участок — от лодочной станции до мельницы. Асфальт новый, машин нет, вдоль воды растут липы.
 Самый плохой — за вокзалом: плитка, ступени и снова плитка. Лучше объехать по Садовой.
 Воду можно набрать у пожарной части, там колонка. Кофе — у паромщика, он открывает окошко в восемь.
 Карту дорисую к выходным и положу сюда.`;
@@ -54,7 +54,7 @@ const WORD_WITH_BUTTON = ` BOT1 ${JSON.stringify({
 })}`;
 
 export const FEED_ENTRIES: FeedEntry[] = [
-  { person: IGOR, target: 'contacts', text: 'Первый заморозок. Палатка выдержала, я почти' },
+  { person: IGOR, target: 'contacts', text: 'Всю ночь дул ветер. Палатка выдержала, я почти' },
   {
     person: SONYA,
     target: 'channel',
@@ -85,7 +85,7 @@ export const FEED_ENTRIES: FeedEntry[] = [
     files: ['prichal.jpg'],
   },
   { person: SONYA, target: 'notice', text: 'В субботу клуб собирается на час раньше: в шесть' },
-  { person: TIMUR, target: 'contacts', text: 'Бумагу для акварели привезли, хватит всем до весны' },
+  { person: TIMUR, target: 'contacts', text: 'Бумагу для акварели привезли, хватит всем на год' },
   {
     person: MARINA,
     target: 'contacts',
@@ -114,7 +114,7 @@ export const FEED_ENTRIES: FeedEntry[] = [
     ],
   },
   { person: SONYA, target: 'both', text: 'Чай с чабрецом закончился. Это не просьба, это хроника' },
-  { person: TIMUR, target: 'contacts', text: 'Велосипед переобут в зимнюю резину. Город стал громче' },
+  { person: TIMUR, target: 'contacts', text: 'На велосипеде новый звонок. Город стал громче' },
   {
     person: MARINA,
     target: 'space',
@@ -155,7 +155,7 @@ export const FEED_ENTRIES: FeedEntry[] = [
   {
     person: SONYA,
     target: 'channel',
-    text: 'Список на декабрь готов: [url=https://example.com/lake]посмотреть[/url]',
+    text: 'Список книг на месяц готов: [url=https://example.com/books]посмотреть[/url]',
   },
   {
     person: SONYA,
@@ -219,7 +219,7 @@ export const FEED_ENTRIES: FeedEntry[] = [
   {
     person: MARINA,
     target: 'both',
-    text: 'Завтра снимаю ледоход, если лёд не передумает',
+    text: 'Завтра снимаю туман над рекой, если он не передумает',
     reactions: [
       [SONYA, '👍'],
       [IGOR, '👍'],

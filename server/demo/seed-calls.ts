@@ -21,17 +21,17 @@ const CALLS: [person: number, PastCall[]][] = [
   [
     TIMUR,
     [
-      { daysAgo: 16.2, isOutgoing: false, media: 'AUDIO', endReason: 'HANGUP', durationSeconds: 724 },
-      { daysAgo: 9.4, isOutgoing: true, media: 'VIDEO', endReason: 'HANGUP', durationSeconds: 1815 },
-      { daysAgo: 9.1, isOutgoing: true, media: 'AUDIO', endReason: 'BUSY', durationSeconds: null },
-      { daysAgo: 8.3, isOutgoing: false, media: 'VIDEO', endReason: 'CANCELLED', durationSeconds: null },
+      { daysAgo: 16.1, isOutgoing: false, media: 'AUDIO', endReason: 'HANGUP', durationSeconds: 724 },
+      { daysAgo: 9.1, isOutgoing: true, media: 'VIDEO', endReason: 'HANGUP', durationSeconds: 1815 },
+      { daysAgo: 9.04, isOutgoing: true, media: 'AUDIO', endReason: 'BUSY', durationSeconds: null },
+      { daysAgo: 8.1, isOutgoing: false, media: 'VIDEO', endReason: 'CANCELLED', durationSeconds: null },
     ],
   ],
   [
     LENA,
     [
-      { daysAgo: 13.3, isOutgoing: true, media: 'AUDIO', endReason: 'MISSED', durationSeconds: null },
-      { daysAgo: 13.2, isOutgoing: false, media: 'AUDIO', endReason: 'HANGUP', durationSeconds: 48 },
+      { daysAgo: 13.1, isOutgoing: true, media: 'AUDIO', endReason: 'MISSED', durationSeconds: null },
+      { daysAgo: 13.04, isOutgoing: false, media: 'AUDIO', endReason: 'HANGUP', durationSeconds: 48 },
     ],
   ],
 ];

@@ -79,7 +79,7 @@ export async function seedChats(tools: DemoTools) {
   await writeDialogue(
     withPyotr,
     [MARINA, PYOTR],
-    '+ Марина, добрый день! Ключи от подвала у меня\n- Спасибо, зайду в субботу',
+    '+ Марина, здравствуйте! Ключи от подвала у меня\n- Спасибо, зайду в субботу',
   );
   await markAllRead(MARINA, withPyotr);
   await request(MARINA, 'PATCH', `/conversations/${withPyotr}/prefs`, { archived: true, muted: true });
