@@ -79,7 +79,7 @@ test('behind the decoy PIN, chats behave like any others, and nothing real is vi
   await composer(page).fill('Всё в силе?');
   await page.keyboard.press('Enter');
   await expect(inChat(page, 'Всё в силе?')).toBeVisible();
-  const [word] = /посылку|субботу|театр/.exec(await page.getByRole('log').innerText())!;
+  const [word] = /посылку|дачу|театр/.exec(await page.getByRole('log').innerText())!;
   const decoyReply = /^(Договорились|Принято|С удовольствием)/;
   await openMessageMenu(page, decoyReply);
   await page.getByText('Удалить', { exact: true }).first().click();
