@@ -46,7 +46,7 @@ const SECTIONS: Record<string, () => ReactNode> = {
 
 const MODES: Record<ThemeMode, string> = { light: 'Светлая', dark: 'Тёмная', system: 'Как в системе' };
 
-/** Shows every shared control in every state, for checking changes to them. */
+/** Shows most shared controls in their states, for checking changes to them. */
 export function ControlsPage() {
   const styles = useStyles();
   return (
