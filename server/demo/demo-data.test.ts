@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { callApi, signIn } from '../../tests/helpers/api-user';
 import { startServer } from '../../tests/helpers/server';
 import { tables } from '../api/index.ts';
 import { Database } from '../core/database.ts';
@@ -43,4 +44,12 @@ test('demo data is written completely or not at all, and a later version adds on
     await seedDemoData({ ...restarted, api: {} as never }, { chats: guests, guests });
   expect(restarted.people.list()).toHaveLength(people.length + 1);
   await restarted.close();
+});
+
+test('the feed of the first demo user is in order of time', async () => {
+  const server = await startServer({ demoData: true });
+  const { messages } = await callApi(await signIn(server, server.people.list()[0]), 'GET /feed?limit=100');
+  const dates = messages.map(({ createdAt }: { createdAt: string }) => createdAt);
+  expect(dates).toEqual([...dates].sort().reverse());
+  await server.close();
 });

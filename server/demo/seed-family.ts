@@ -6,6 +6,7 @@ import { requestAs, say } from './api-requests.ts';
 import { createDemoActions, type DemoTools, findPeople } from './demo-actions.ts';
 import { generateAvatar } from './generate-avatar.ts';
 
+const HOUR_MS = 3_600_000;
 const CHILDREN = [
   { username: 'liza_vetrova', displayName: 'Лиза Ветрова', bio: 'Рисую котов' },
   { username: 'gosha_larin', displayName: 'Гоша Ларин', bio: 'Шахматы и самокат' },
@@ -17,6 +18,7 @@ export async function seedFamily(tools: DemoTools) {
   const isTaken = CHILDREN.some(({ username }) => !isUsernameFree(core, username));
   if (!mother || findChild(core, mother.id) || isTaken) return;
 
+  core.clock.set(core.clock.now() - 65 * HOUR_MS); // the feed, which is written later, starts after that
   const birthday = `${Number(core.clock.iso().slice(0, 4)) - 11}-05-17`;
   const accounts = [mother];
   for (const [index, options] of CHILDREN.entries()) {

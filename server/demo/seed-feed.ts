@@ -6,7 +6,9 @@ import { BOT, FEED_ENTRIES, type FeedEntry, type FeedTarget } from './feed-texts
 import { createFileActions } from './seed-files.ts';
 
 const MINUTE_MS = 60_000;
-const NINE_DAYS_MS = 9 * 24 * 60 * MINUTE_MS;
+const HOUR_MS = 60 * MINUTE_MS;
+/** The feed is sorted by the order of writing, so its entries must be newer than the chats. */
+const PERIOD_MS = 60 * HOUR_MS;
 
 export async function seedFeed(tools: DemoTools) {
   const { core, api, people } = tools;
@@ -14,7 +16,7 @@ export async function seedFeed(tools: DemoTools) {
   if (!accounts[MARINA]) return;
   const { request, attach, getId, openGroup, markAllRead, say } = createFileActions(tools, accounts);
   const start = core.clock.now();
-  core.clock.set(start - NINE_DAYS_MS - MINUTE_MS);
+  core.clock.set(start - PERIOD_MS - MINUTE_MS);
 
   /** Omits the global space, which comes first. */
   const listSpaces = async (person: number): Promise<Space[]> =>
@@ -63,7 +65,7 @@ export async function seedFeed(tools: DemoTools) {
     if (!accounts[entry.person]) continue;
     // Newer entries are closer together.
     const age = (1 - (index + 1) / FEED_ENTRIES.length) ** 3;
-    core.clock.set(start - Math.round(age * NINE_DAYS_MS) - 8 * MINUTE_MS);
+    core.clock.set(start - Math.round(age * PERIOD_MS) - 8 * MINUTE_MS);
     const message = await publish(entry);
     if (!message) continue;
     const path = `/conversations/${message.conversationId}/messages/${message.messageId}`;
