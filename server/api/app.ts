@@ -54,7 +54,7 @@ export const appRoutes = defineRoutes((api) => {
       if (!title) throw fail(404, 'no such page');
       return new FileResponse(
         'text/html; charset=utf-8',
-        `<!doctype html><html lang="ru"><meta charset="utf-8"><title>${title}</title>
+        `<!doctype html><html lang="ru"><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${title}</title>
 <body style="max-width:40rem;margin:3rem auto;padding:0 1rem;font:1rem/1.5 system-ui">
 <h1>${title}</h1><p>Это локальный сервер для разработки: данные остаются на этом компьютере.</p>`,
       );
