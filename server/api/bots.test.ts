@@ -78,6 +78,13 @@ test('every bot replies to a user who starts it', () => {
   }
 });
 
+test('the word bot replies with another word each time', () => {
+  const send = vi.fn();
+  const { onMessage } = BOT_PROGRAMS.get('word_of_day_bot')!;
+  for (let time = 0; time < 2; time += 1) onMessage?.('/word', { send, stream: async () => {} });
+  expect(send.mock.calls[0]).not.toEqual(send.mock.calls[1]);
+});
+
 test('a bot streams its reply into the thread of the request, and deleting the thread deletes its messages', async () => {
   const path = `/bot-platform/bots/by-user/${echoId}/threads`;
   const { thread } = (await anna.call('POST', path, { chatId, title: ' Сказка ' })).body;

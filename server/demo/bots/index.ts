@@ -9,6 +9,8 @@ const WORDS = [
   '[b]Лепота[/b] — красота, какой не нужны украшения.',
 ];
 
+let wordCount = 0;
+
 /** Can be mentioned in chats it is not a member of. */
 const wordOfDay: BotProgram = {
   info: {
@@ -18,7 +20,7 @@ const wordOfDay: BotProgram = {
     commands: [{ command: 'word', description: 'Ещё одно слово' }],
   },
   apps: { main: { origin: 'api', mode: 'compact' }, menu: { origin: 'api', mode: 'expanded' } },
-  onMessage: (text, replies) => replies.send(WORDS[text.length % WORDS.length]!),
+  onMessage: (_text, replies) => replies.send(WORDS[wordCount++ % WORDS.length]!),
 };
 
 const SKY = {
