@@ -38,7 +38,7 @@ export function moveReadMark(
     conversationId,
     sequence: String(sequence),
   });
-  core.events.sendUnreadCount(userId, conversationId, unreadCount);
+  core.events.sendUnreadCount(findMember(core, conversationId, userId)!);
   core.events.sendToAccounts(listReceiptRecipientIds(core, chat, userId), 'message.ack', {
     conversationId,
     userId,

@@ -190,9 +190,8 @@ function notifyNewMessage(core: Core, chat: Chat, message: StoredMessage, isCoun
     );
   }
   if (!isCounted) return;
-  for (const { userId, unreadCount } of members) {
-    if (userId === message.senderId) continue;
-    core.events.sendUnreadCount(userId, chat.id, unreadCount);
+  for (const member of members) {
+    if (member.userId !== message.senderId) core.events.sendUnreadCount(member);
   }
 }
 
@@ -311,8 +310,8 @@ export function deleteMessages(core: Core, chat: Chat, messages: Deletable[], { 
   });
   // Also if `isSilent`: the last count a device receives must be correct.
   if (changedUserIds.size > 0) {
-    for (const { userId, unreadCount } of listConnectedMembers(core, chat.id)) {
-      if (changedUserIds.has(userId)) core.events.sendUnreadCount(userId, chat.id, unreadCount);
+    for (const member of listConnectedMembers(core, chat.id)) {
+      if (changedUserIds.has(member.userId)) core.events.sendUnreadCount(member);
     }
   }
   if (!isSilent) {

@@ -42,7 +42,9 @@ test('a new chat reaches the other user with its first message, and every change
 
   const first = await say(anna, 'привет');
   expect((await boris.nextEvent('message.new')).message).toEqual(first);
-  expect(await boris.nextEvent('unread_count_changed')).toEqual({ conversationId: chatId, unreadCount: 1 });
+  const { revision: inboxRevision } = await loadDelta(boris, 0);
+  const count = { conversationId: chatId, unreadCount: 1, inboxRevision };
+  expect(await boris.nextEvent('unread_count_changed')).toEqual(count);
   await boris.nextEvent('inbox.changed');
   const second = await say(anna, 'ты тут?');
   expect(second.prevSequence).toBe(first.sequence);

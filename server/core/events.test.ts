@@ -71,9 +71,12 @@ test('events do not pile up under constant load', () => {
 
 test('the last unread count sent is the newest, even if responses are sent out of order', () => {
   const { events, emit } = openEvents();
-  const requests = [1, 2, 3].map((count) => events.hold(() => events.sendUnreadCount('anna', 'chat', count)));
+  const member = { userId: 'anna', conversationId: 'chat', inboxRevision: 1 };
+  const requests = [1, 2, 3].map((count) =>
+    events.hold(() => events.sendUnreadCount({ ...member, unreadCount: count })),
+  );
   for (const { release } of [requests[0]!, requests[2]!, requests[1]!]) release();
   vi.runAllTimers();
   vi.advanceTimersByTime(1000);
-  expect(emit.mock.calls.at(-1)![2]).toEqual({ conversationId: 'chat', unreadCount: 3 });
+  expect(emit.mock.calls.at(-1)![2]).toMatchObject({ conversationId: 'chat', unreadCount: 3 });
 });

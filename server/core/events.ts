@@ -6,7 +6,7 @@
  *   core.events.sendToAccounts(memberIds, 'message.new', { conversationId, message });
  *   core.events.sendToAccount(userId, 'conversation.cleared', { conversationId }, { exceptDeviceId });
  *   core.events.sendToDevice(deviceId, 'conversation.e2e_updated', { conversationId });
- *   core.events.sendUnreadCount(userId, conversationId, unreadCount);
+ *   core.events.sendUnreadCount(member);
  *   core.events.sendInboxChanged(userId);   // the last event of a change
  *
  * Events with a `conversationId` or `spaceId` in their payload skip devices that hide that space. realtime.ts
@@ -36,6 +36,7 @@ export interface Connection {
 
 type Exclusions = { exceptDeviceId?: string | null; exceptConnection?: Connection };
 type ThrottledEvent = { latestSend?: () => void; order: number; timer?: NodeJS.Timeout };
+type UnreadCount = { userId: string; conversationId: string; unreadCount: number; inboxRevision: number };
 type HeldEvents = { sends: (() => void)[]; done: boolean };
 
 const BACKGROUND_EVENTS =
@@ -91,8 +92,9 @@ export class Events {
     this.#send(event, payload, ({ deviceId }) => deviceId !== null && receiverIds.has(deviceId));
   }
 
-  sendUnreadCount(userId: string, conversationId: string, unreadCount: number) {
-    const send = () => this.sendToAccount(userId, 'unread_count_changed', { conversationId, unreadCount });
+  sendUnreadCount({ userId, conversationId, unreadCount, inboxRevision }: UnreadCount) {
+    const payload = { conversationId, unreadCount, inboxRevision: String(inboxRevision) };
+    const send = () => this.sendToAccount(userId, 'unread_count_changed', payload);
     // The later of two concurrent requests may be answered first. `order` keeps its count from being replaced
     // by the older one.
     const order = ++this.#lastOrder;

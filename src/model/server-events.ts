@@ -56,6 +56,8 @@ export interface FeedChangedEvent {
 export interface UnreadCountChangedEvent {
   conversationId: string;
   unreadCount: number;
+  /** The revision of this change. A device that has reached it has this count or a newer one. */
+  inboxRevision?: string;
 }
 
 export interface ConversationReadUpdatedEvent {

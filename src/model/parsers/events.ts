@@ -70,7 +70,10 @@ const EVENTS: { [Name in keyof ServerEvents]: RecordParser<ServerEvents[Name]> }
   'scheduled_message.sent': recordParser({ ...MESSAGE, scheduledMessageId: text }, {}),
 
   'inbox.changed': asObject,
-  unread_count_changed: recordParser({ ...CHAT, unreadCount: orNull(isInteger) }, {}),
+  unread_count_changed: recordParser(
+    { ...CHAT, unreadCount: orNull(isInteger) },
+    { inboxRevision: optional(isSequence) },
+  ),
   conversation_read_updated: recordParser(CHAT, {
     sequence: optional(isSequence),
     lastReadSeq: optional(isSequence),

@@ -642,6 +642,14 @@ test.each([
   },
 );
 
+test('an unread count does not replace a newer one that another tab has stored', async () => {
+  await useConversationListStore.getState().refreshFromLocal();
+  await changeLocalConversation('chat', { unreadCount: 20 });
+  await commitInboxBaseline('3');
+  await handleUnreadCountChanged({ conversationId: 'chat', unreadCount: 0, inboxRevision: '2' });
+  expect(useConversationListStore.getState().conversations).toMatchObject([{ unreadCount: 20 }]);
+});
+
 test('the first message of a new chat triggers a notification', async () => {
   await commitInboxBaseline('1');
   const delta = {

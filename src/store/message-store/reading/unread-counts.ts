@@ -3,6 +3,7 @@ import { useSyncExternalStore } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { perAccount } from '@/core/account-store';
 import { debouncePerAccount } from '@/core/debounce';
+import { getLocalInboxState } from '@/messaging/inbox-state';
 import { createInboxPageCheck } from '@/messaging/inbox-sync';
 import type { UnreadCountChangedEvent } from '@/model/server-events';
 import { dismissNotificationsForConversation } from '@/session/notifications';
@@ -25,9 +26,10 @@ const UNREAD_REFRESH_DELAY_MS = 400;
 interface ServerCount {
   unreadCount: number;
   /**
-   * Returns whether a sync has reported a newer count since. If not, the sync that follows each event will.
+   * Resolves with whether a sync has reported this count or a newer one. If not, the sync that follows each
+   * event will.
    */
-  isOutdated(): boolean;
+  isOutdated(): Promise<boolean>;
 }
 
 /**
@@ -36,9 +38,15 @@ interface ServerCount {
 const accountCounts = perAccount(() => new Map<string, { next: ServerCount | null }>());
 
 export async function handleUnreadCountChanged(event: UnreadCountChangedEvent): Promise<void> {
-  const { conversationId, unreadCount } = event;
+  const { conversationId, unreadCount, inboxRevision } = event;
   noteUnreadMutation(); // immediately: an inbox page in flight may be older
-  const newest = { unreadCount, isOutdated: createInboxPageCheck() };
+  const hasReceivedPage = createInboxPageCheck();
+  const isOutdated = async () => {
+    const { revision } = await getLocalInboxState();
+    if (revision && inboxRevision && BigInt(inboxRevision) <= BigInt(revision)) return true;
+    return hasReceivedPage();
+  };
+  const newest = { unreadCount, isOutdated };
   const counts = accountCounts();
   const running = counts.get(conversationId);
   if (running) {
@@ -99,7 +107,7 @@ export function useUnseenCounts<Result>(
 export async function showUnreadCount(
   conversationId: string,
   unreadCount: number,
-  isOutdated = () => false,
+  isOutdated?: () => Promise<boolean>,
 ): Promise<void> {
   const list = useConversationListStore.getState();
   const isListed = list.conversations.some((chat) => chat.conversationId === conversationId);
@@ -108,7 +116,7 @@ export async function showUnreadCount(
     await updateDiscussionUnreadCount(parent.messageId, unreadCount);
     return;
   }
-  if (isOutdated()) return;
+  if (await isOutdated?.()) return list.refreshFromLocal([conversationId]);
   await list.setUnreadCount(conversationId, unreadCount);
   if (unreadCount === 0) await list.setUnreadMention(conversationId, false);
 }
