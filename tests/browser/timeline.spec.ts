@@ -337,7 +337,7 @@ test('new messages stay unread while a link to an old one loads slowly', async (
   await write(numberedTexts(121, 140));
   await expect(chat.getByText('20', { exact: true })).toBeVisible();
   await page.route(/aroundMessageId/, async (route) => {
-    await page.waitForTimeout(1500);
+    await new Promise((resolve) => setTimeout(resolve, 1500));
     await route.continue();
   });
   await goTo(page, `/chats/${chatId}?messageId=${oldId}`);
