@@ -36,9 +36,14 @@ test('a suggested time stays selected, even if the minute wheel passes the full 
 
 test('a right-click on the send button opens the same menu as a long press', async ({ browser }) => {
   const { igor } = await openFriends(browser);
-  await igor.setViewportSize({ width: 360, height: 700 }); // too narrow for the suggested times
   await composer(igor).pressSequentially('Не забудь ключи');
-  await igor.getByRole('button', { name: 'Отправить', exact: true }).click({ button: 'right' });
+  const sendButton = igor.getByRole('button', { name: 'Отправить', exact: true });
+  await sendButton.click({ button: 'right' });
+  const { x, width } = (await igor.getByRole('menu').boundingBox())!;
+  expect(x + width).toBeGreaterThan((await sendButton.boundingBox())!.x);
+  await igor.keyboard.press('Escape');
+  await igor.setViewportSize({ width: 360, height: 700 }); // too narrow for the suggested times
+  await sendButton.click({ button: 'right' });
   await igor.getByRole('menuitem', { name: 'Отправить позже' }).click();
   const sheet = igor.getByRole('dialog', { name: 'Отправить позже' });
   await sheet.getByRole('button', { name: 'Вправо' }).click(); // a mouse cannot drag the suggested times

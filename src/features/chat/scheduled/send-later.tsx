@@ -5,6 +5,7 @@ import type { ConversationContext } from '@/model/types/timeline';
 import { type ScheduleRequest, useScheduledMessageStore } from '@/store/scheduled-store';
 import { toast } from '@/store/toast';
 import { ActionMenu } from '@/ui/action-menu';
+import { useWideLayout } from '@/ui/wide-layout';
 import { ScheduleMessageSheet } from './schedule-message-sheet';
 import { formatScheduleConfirmation } from './schedule-texts';
 
@@ -31,6 +32,7 @@ export function SendLater(props: SendLaterProps) {
   const isMenuBusy = step === 'menuBusy';
   const [error, setError] = useState<string | null>(null);
   const isClosed = useRef(false);
+  const isWide = useWideLayout();
   const close = () => {
     if (isClosed.current) return;
     isClosed.current = true;
@@ -91,6 +93,7 @@ export function SendLater(props: SendLaterProps) {
             },
         ]}
         bottomOffset={composerHeight + 8}
+        rightOffset={isWide ? 8 : undefined} // near the send button
         transparentBackdrop
         onClose={close}
       />
