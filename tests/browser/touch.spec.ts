@@ -41,12 +41,19 @@ test('dragging scrolls the messages, and swiping one sideways replies to it', as
   await expect(page.getByRole('button', { name: 'Не отвечать' })).toBeVisible();
 });
 
-test('swiping a long list of chats sideways opens the next space', async ({ browser }) => {
+test('swiping sideways opens the next space from a long list of chats, and brings the next search tab into view', async ({
+  browser,
+}) => {
   const page = await openAs(browser, 'marina_v', { hasTouch: true, isMobile: true });
   const touch = await createFinger(page);
   await expect(chatRow(page, 'Фотопрогулка')).toBeVisible();
   await touch.swipe({ x: 300, y: 500 }, { x: 100, y: 504 });
   await expect(page.getByRole('tab', { name: 'Студия', selected: true })).toBeVisible();
+
+  await page.getByPlaceholder('Поиск чатов').tap();
+  await page.getByRole('tab', { name: 'Приложения' }).tap();
+  await touch.swipe({ x: 300, y: 500 }, { x: 100, y: 504 });
+  await expect(page.getByRole('tab', { name: 'Боты', selected: true })).toBeInViewport({ ratio: 1 });
 });
 
 test('the viewport of a phone keeps its size while screens slide in and out', async ({ browser }) => {

@@ -153,7 +153,7 @@ type PaneChoice = ReturnType<typeof usePanes>;
 function PaneTabs({ panes: { keys, index, select } }: { panes: PaneChoice }) {
   const names = useSpacesStore((state) => state.spaceNames);
   return (
-    <PillStrip>
+    <PillStrip centred>
       {keys.map((key, tabIndex) => (
         <PillTab
           key={key}

@@ -17,7 +17,7 @@ interface SearchPillTabsProps<Id extends string> {
 
 export function SearchPillTabs<Id extends string>({ tabs, value, onChange }: SearchPillTabsProps<Id>) {
   return (
-    <PillStrip style={{ marginTop: 0, marginBottom: 6 }}>
+    <PillStrip centred style={{ marginTop: 0, marginBottom: 6 }}>
       {tabs.map(({ id, label }, index) => (
         <PillTab key={id} index={index} label={label} active={id === value} onPress={() => onChange(id)} />
       ))}
