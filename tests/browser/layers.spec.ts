@@ -41,6 +41,15 @@ test('the back button of a phone closes the top layer, not the page below', asyn
   expect(marina.url()).toBe(url);
 });
 
+test('the back button of a tablet closes the chat beside the list', async ({ browser }) => {
+  const page = await openWindow(browser, { ...WIDE, hasTouch: true });
+  await signIn(page, 'marina_v@example.com');
+  await chatRow(page, 'Фотопрогулка').tap();
+  await expect(composer(page)).toBeVisible();
+  await pressBack(page);
+  await expect(composer(page)).toHaveCount(0);
+});
+
 test('a menu scrolls to its end in a low window, and keeps the keyboard focus inside', async ({ page }) => {
   await page.setViewportSize({ width: 844, height: 300 });
   await signIn(page, 'marina_v@example.com');

@@ -50,10 +50,11 @@ export function useHardwareBack(origin: ChatOrigin) {
     else if (replyTarget) view.store.setState({ replyTarget: null });
     else if (view.embedded) handleBack();
   };
-  // Otherwise, Escape would first close what was opened earlier, such as a search of the chat list.
+  // Otherwise, Escape would first close what was opened earlier, such as a search of the chat list. On a
+  // tablet, "back" would leave the app instead of closing the chat beside the list.
   const hasOpenPart = useChatState(({ selectedIds, emojiPanelOpen, editTarget, replyTarget }) =>
     Boolean(selectedIds || emojiPanelOpen || editTarget || replyTarget),
   );
-  useEscapeKey(hasOpenPart && isMouseDevice(), handleEscape, /* keepsLayout */ false);
+  useEscapeKey(isMouseDevice() ? hasOpenPart : view.embedded, handleEscape, /* keepsLayout */ false);
   useChatEscape(handleEscape);
 }
