@@ -120,11 +120,7 @@ function useOpenAnimation(
 
 const styles = StyleSheet.create({
   window: {
-    position: 'fixed' as 'absolute',
-    top: 0,
-    right: 0,
-    bottom: 0,
-    left: 0,
+    ...StyleSheet.absoluteFill,
     zIndex: 9999,
     outlineWidth: 0,
   },

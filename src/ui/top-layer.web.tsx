@@ -12,11 +12,7 @@ export const TopLayer = ({ children }: { children: ReactNode }) =>
 
 const styles = StyleSheet.create({
   layer: {
-    position: 'fixed' as 'absolute',
-    top: 0,
-    right: 0,
-    bottom: 0,
-    left: 0,
+    ...StyleSheet.absoluteFill,
     zIndex: 10_000, // a modal window has 9999
     pointerEvents: 'none',
   },
