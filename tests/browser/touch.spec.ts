@@ -184,20 +184,22 @@ test('scrolling the storage page across its sliders changes no limit; tapping or
   await expect(slider).toHaveAttribute('aria-valuetext', '1 месяц');
 });
 
-test('a dialog stays above the keyboard of an iPhone, which does not resize the page', async ({
-  browser,
-  baseURL,
-}) => {
-  const person = await createUser(baseURL);
-  const page = await openWindow(browser, { hasTouch: true, userAgent: 'iPhone' });
-  await signIn(page, person.email, person.password);
-  await page.goto('/profile/security');
-  await page.getByRole('switch', { name: 'PIN-код' }).tap();
-  const button = page.getByRole('dialog').getByRole('button', { name: 'Отмена' });
-  await expect(button).toBeVisible();
-  await page.evaluate(() => {
-    Object.defineProperty(visualViewport, 'height', { value: 400 });
-    visualViewport!.dispatchEvent(new Event('resize'));
+for (const [device, userAgent] of Object.entries({ iPhone: 'iPhone', iPad: 'Macintosh' })) {
+  test(`a dialog stays above the keyboard of an ${device}, which does not resize the page`, async ({
+    browser,
+    baseURL,
+  }) => {
+    const person = await createUser(baseURL);
+    const page = await openWindow(browser, { hasTouch: true, userAgent });
+    await signIn(page, person.email, person.password);
+    await page.goto('/profile/security');
+    await page.getByRole('switch', { name: 'PIN-код' }).tap();
+    const button = page.getByRole('dialog').getByRole('button', { name: 'Отмена' });
+    await expect(button).toBeVisible();
+    await page.evaluate(() => {
+      Object.defineProperty(visualViewport, 'height', { value: 400 });
+      visualViewport!.dispatchEvent(new Event('resize'));
+    });
+    await expect.poll(async () => (await button.boundingBox())!.y).toBeLessThan(360);
   });
-  await expect.poll(async () => (await button.boundingBox())!.y).toBeLessThan(360);
-});
+}
